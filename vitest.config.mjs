@@ -1,0 +1,51 @@
+import { playwright } from "@vitest/browser-playwright";
+import { defineConfig } from "vitest/config";
+import { findChromium } from "./scripts/findChromium.mjs";
+import { scriptTextForVite } from "./scripts/scriptText.mjs";
+
+const chromium = findChromium();
+
+export default defineConfig({
+	plugins: [scriptTextForVite],
+	server: { fs: { allow: [".", "../shared/data"] } },
+	test: {
+		testTimeout: 30_000,
+		projects: [
+			{
+				extends: true,
+				test: {
+					name: "node",
+					include: ["test/**/*.test.ts"],
+					exclude: ["test/**/*.browser.test.ts"],
+				},
+			},
+			...(chromium
+				? [
+						{
+							extends: true,
+							test: {
+								name: "browser",
+								include: ["test/**/*.browser.test.ts"],
+								browser: {
+									enabled: true,
+									headless: true,
+									screenshotFailures: false,
+									provider: playwright({
+										launchOptions: {
+											executablePath: chromium,
+											args: [
+												"--disable-background-networking",
+												"--disable-component-update",
+												"--disable-sync",
+											],
+										},
+									}),
+									instances: [{ browser: "chromium", viewport: { width: 800, height: 800 } }],
+								},
+							},
+						},
+					]
+				: []),
+		],
+	},
+});
