@@ -1,0 +1,28 @@
+/** Namespace names and vocabulary IRIs that publications use. */
+export const XmlNamespace = {
+	DC: "http://purl.org/dc/elements/1.1/",
+	DCTERMS: "http://purl.org/dc/terms/",
+	EPUB: "http://www.idpf.org/2007/ops",
+	EPUB_A11Y: "http://www.idpf.org/epub/vocab/package/a11y/#",
+	EPUB_OPF_META_VOCABULARY: "http://idpf.org/epub/vocab/package/meta/#",
+	EPUB_RENDITION: "http://www.idpf.org/vocab/rendition/#",
+	EPUB_ENCRYPTION_COMPRESSION: "http://www.idpf.org/2016/encryption#compression",
+	HTML: "http://www.w3.org/1999/xhtml",
+	IBOOKS: "http://vocabulary.itunes.apple.com/rdf/ibooks/vocabulary-extensions-1.0/",
+	MARC: "http://id.loc.gov/vocabulary/",
+	MATHML: "http://www.w3.org/1998/Math/MathML",
+	MEDIA_OVERLAYS: "http://www.idpf.org/epub/vocab/overlays/#",
+	OPF: "http://www.idpf.org/2007/opf",
+	ONIX: "http://www.editeur.org/ONIX/book/codelists/current.html#",
+	RDF: "http://www.w3.org/1999/02/22-rdf-syntax-ns#",
+	RDFS: "http://www.w3.org/2000/01/rdf-schema#",
+	SCHEMA_ORG: "http://schema.org/",
+	SVG: "http://www.w3.org/2000/svg",
+	XLINK: "http://www.w3.org/1999/xlink",
+	XML: "http://www.w3.org/XML/1998/namespace",
+	XML_ENCRYPTION: "http://www.w3.org/2001/04/xmlenc#",
+	XML_SIGNATURES: "http://www.w3.org/2000/09/xmldsig#",
+	XMP: "http://ns.adobe.com/xap/1.0/",
+	XSD: "http://www.w3.org/2001/XMLSchema#",
+} as const;
+export type XmlNamespace = (typeof XmlNamespace)[keyof typeof XmlNamespace];

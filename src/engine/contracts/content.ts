@@ -1,0 +1,130 @@
+import type { Locator } from "../../core/locators/Locator.ts";
+import type {
+	ContentBlockClass,
+	ContentBlockMarkType,
+	ContentBlockTargetAnchorPoint,
+	ContentBlockTargetFetchMode,
+} from "../../core/readingsystem/contentBlockEnumerations.ts";
+import type { NavigationCollectionType } from "../../core/readingsystem/viewEnumerations.ts";
+import type { NavigationItemReferences } from "../navigationReferences.ts";
+import type { IReaderDocument, IReaderPublication } from "./publication.ts";
+
+export interface NavigationItemReferenceOptions {
+	/** All types when absent. */
+	collectionTypes?: readonly NavigationCollectionType[] | undefined;
+	greedy?: boolean | undefined;
+}
+
+/** A position or range inside a reader publication. Immutable. */
+export interface IContentLocation {
+	collapseToEnd(): IContentLocation;
+	collapseToStart(): IContentLocation;
+	contains(other: IContentLocation): boolean;
+	/** Throws when the two can't span a range. */
+	createRangeTo(endLocation: IContentLocation): IContentLocation;
+	equals(other: IContentLocation): boolean;
+	fetchContentBlockTargets(fetchMode: ContentBlockTargetFetchMode): Promise<IContentBlockTarget[]>;
+	fetchContentResolver(): Promise<IContentResolver>;
+	fetchNavigationItemReferences(options: NavigationItemReferenceOptions): Promise<NavigationItemReferences>;
+	getLocator(): Locator;
+	/** In spine order, never empty. */
+	getReaderDocuments(): readonly IReaderDocument[];
+	getReaderPublication(): IReaderPublication;
+	intersects(other: IContentLocation): boolean;
+	isAfter(other: IContentLocation): boolean;
+	isBefore(other: IContentLocation): boolean;
+	isRange(): boolean;
+	toJSON(): unknown;
+}
+
+/** Whatever names a place: operations on unresolved locations take all forms. */
+export type AnyLocation = IContentLocation | IUnresolvedContentLocation | Locator;
+
+/** A location whose exact place is still to be looked up in its document. */
+export interface IUnresolvedContentLocation {
+	collapseToEnd(): Promise<IUnresolvedContentLocation>;
+	collapseToStart(): Promise<IUnresolvedContentLocation>;
+	contains(other: AnyLocation): Promise<boolean>;
+	createRangeTo(endLocation: AnyLocation): Promise<IUnresolvedContentLocation>;
+	equals(other: AnyLocation): Promise<boolean>;
+	fetchContentBlockTargets(fetchMode: ContentBlockTargetFetchMode): Promise<IContentBlockTarget[]>;
+	fetchContentResolver(): Promise<IContentResolver>;
+	fetchNavigationItemReferences(options: NavigationItemReferenceOptions): Promise<NavigationItemReferences>;
+	getLocator(): Locator;
+	getReaderDocuments(): readonly IReaderDocument[];
+	getReaderPublication(): IReaderPublication;
+	intersects(other: AnyLocation): Promise<boolean>;
+	isAfter(other: AnyLocation): Promise<boolean>;
+	isBefore(other: AnyLocation): Promise<boolean>;
+	isRange(): Promise<boolean>;
+	resolve(): Promise<IContentLocation>;
+	toJSON(): unknown;
+}
+
+/** The text at a location and around it; lengths are UTF-16 code units. */
+export interface IContentResolver {
+	getTextContent(): string;
+	getTextContentAfter(maxLength: number): string;
+	getTextContentBefore(maxLength: number): string;
+}
+
+export interface ContentBlockMark {
+	type: ContentBlockMarkType;
+	[field: string]: unknown;
+}
+
+export interface ContentBlockDataOptions {
+	createLocators?: boolean | undefined;
+	recursive?: boolean | undefined;
+}
+
+export interface ContentBlockAttribute {
+	localName: string;
+	namespaceURI: string | null;
+	prefix: string | null;
+	value: string;
+}
+
+/** A heading, paragraph, picture, list, and so on. Ids grow in reading order. */
+export interface IContentBlock {
+	contains(other: IContentBlock): boolean;
+	equals(other: IContentBlock): boolean;
+	getAttributes(): readonly ContentBlockAttribute[];
+	getBlockClass(): ContentBlockClass;
+	getBlockType(): string;
+	getChildren(): readonly IContentBlock[];
+	getContentBlockTree(): IContentBlockTree;
+	/** Of `length` characters from `startOffset`; of the whole block without them. */
+	getContentLocation(startOffset?: number, length?: number): IContentLocation;
+	getId(): number;
+	getLanguage(): string | null;
+	getLocator(startOffset?: number, length?: number): Locator;
+	getMarks(): readonly ContentBlockMark[];
+	getNextSibling(): IContentBlock | null;
+	getParent(): IContentBlock | null;
+	getPreviousSibling(): IContentBlock | null;
+	/** Null for blocks that are no media. */
+	getResourceHrefs(): readonly string[] | null;
+	getTextContent(): string;
+	isAfter(other: IContentBlock): boolean;
+	isBefore(other: IContentBlock): boolean;
+	isLeaf(): boolean;
+	toSerializableData(options?: ContentBlockDataOptions): unknown;
+}
+
+export interface IContentBlockTree {
+	destroy(): void;
+	getContentBlockById(id: number): IContentBlock | null;
+	/** The top-level blocks. */
+	getContentBlocks(): readonly IContentBlock[];
+	getReaderDocument(): IReaderDocument;
+	toSerializableData(options?: ContentBlockDataOptions): unknown;
+}
+
+/** The block found at or near a content location. */
+export interface IContentBlockTarget {
+	getAnchorPoint(): ContentBlockTargetAnchorPoint;
+	getCharLength(): number;
+	getCharOffset(): number;
+	getContentBlock(): IContentBlock;
+}

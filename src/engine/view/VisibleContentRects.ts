@@ -1,0 +1,65 @@
+import type { EventTargetXmlElementNodeData } from "../../core/dom/EngineEventTargetNodeUtils.ts";
+import type { VisibleContentRectType } from "../../core/readingsystem/viewEnumerations.ts";
+import type { IContentLocation } from "../contracts/content.ts";
+
+export interface Rect {
+	x: number;
+	y: number;
+	width: number;
+	height: number;
+}
+
+const rectJson = ({ x, y, width, height }: Rect): Rect => ({ x, y, width, height });
+
+/** A line box or an element that the reader sees, in coordinates of the reader page. */
+export class VisibleContentRect {
+	readonly clientRect: Rect;
+	readonly contentLocation: IContentLocation;
+	readonly nodeData: EventTargetXmlElementNodeData | undefined;
+	readonly type: VisibleContentRectType;
+
+	constructor(
+		clientRect: Rect,
+		contentLocation: IContentLocation,
+		nodeData: EventTargetXmlElementNodeData | undefined,
+		type: VisibleContentRectType,
+	) {
+		this.clientRect = clientRect;
+		this.contentLocation = contentLocation;
+		this.nodeData = nodeData;
+		this.type = type;
+	}
+
+	toJSON(): Record<string, unknown> {
+		return {
+			clientRect: rectJson(this.clientRect),
+			locator: this.contentLocation.getLocator().toJSON(),
+			nodeData: this.nodeData,
+			type: this.type,
+		};
+	}
+}
+
+export class VisibleContentRects {
+	readonly boundingClientRect: Rect | null;
+	readonly contentLocation: IContentLocation;
+	readonly rects: readonly VisibleContentRect[];
+
+	constructor(
+		boundingClientRect: Rect | null,
+		contentLocation: IContentLocation,
+		rects: readonly VisibleContentRect[],
+	) {
+		this.boundingClientRect = boundingClientRect;
+		this.contentLocation = contentLocation;
+		this.rects = rects;
+	}
+
+	toJSON(): Record<string, unknown> {
+		return {
+			rects: this.rects.map((rect) => rect.toJSON()),
+			boundingClientRect: this.boundingClientRect && rectJson(this.boundingClientRect),
+			locator: this.contentLocation.toJSON(),
+		};
+	}
+}
