@@ -8,6 +8,8 @@ const chromium = findChromium();
 export default defineConfig({
 	plugins: [scriptTextForVite],
 	server: { fs: { allow: [".", "../shared/data"] } },
+	// Found late, a dependency makes Vite reload the page under a running test.
+	optimizeDeps: { include: ["bowser"] },
 	test: {
 		testTimeout: 30_000,
 		projects: [

@@ -52,7 +52,8 @@ export interface IFragmentSelector extends ISelector {
 /** What parsers may ask of the factory that calls them. */
 export interface ISelectorFactory {
 	createFromFragment(fragment: string, refinementSelectors?: readonly ISelector[]): ISelector | null;
-	createFromSelectorData(selectorData: unknown): ISelector | null;
+	/** Takes one record or a list of them. */
+	createFromSelectorData(selectorData: unknown): ISelector[];
 }
 
 export interface IFragmentSelectorParser {

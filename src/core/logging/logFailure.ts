@@ -7,3 +7,10 @@ export function logFailure(error: unknown, ...context: unknown[]): void {
 		Logger.logError(...context, error);
 	}
 }
+
+/** The same for a failure that the reader can do without. */
+export function logFailureAsWarning(error: unknown, ...context: unknown[]): void {
+	if (!LumestraError.isLumestraAbortedError(error)) {
+		Logger.logWarning(...context, error);
+	}
+}

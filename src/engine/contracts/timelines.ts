@@ -9,7 +9,7 @@ import type { ContentPositionTimelineUnit } from "../../core/readingsystem/viewE
 import type { SyncMediaSegmentTarget } from "../events/EngineEventTarget.ts";
 import type { SyncMediaTimelinePosition } from "../timelines/SyncMediaTimelinePosition.ts";
 import type { IRenderableDocumentPage } from "../view/renderableTypes.ts";
-import type { AnyLocation, IContentLocation } from "./content.ts";
+import type { AnyLocation, IContentLocation, IUnresolvedContentLocation } from "./content.ts";
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "./publication.ts";
 
 /** Receives a number from 0 to 1. */
@@ -30,7 +30,7 @@ export interface IContentPositionTimeline {
 	getLength(): number;
 	getReaderDocuments(): IReaderDocument[];
 	getUnit(): ContentPositionTimelineUnit;
-	intersectsContentLocation(location: AnyLocation | LocatorInput): boolean;
+	intersectsContentLocation(location: IContentLocation | IUnresolvedContentLocation): boolean;
 	/** What the host stores and gives back, to build the timeline faster; empty when nothing is costly. */
 	toSerializedData(): string;
 }

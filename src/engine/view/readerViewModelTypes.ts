@@ -8,7 +8,9 @@ import type { IReaderDocument, IReaderPublication } from "../contracts/publicati
 import type { EngineEvent, EngineEventType } from "../events/EngineEvent.ts";
 import type { EngineEventDispatcher } from "../events/EngineEventDispatcher.ts";
 import type { EngineEventListener } from "../events/EngineEventListenerRegistry.ts";
+import type { EngineEventMap } from "../events/EngineEventMap.ts";
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
+import type { NavigationRangeResult } from "./navigation/NavigationRangeResult.ts";
 import type { PageStream } from "./pages/PageStream.ts";
 import type { ReaderView } from "./ReaderView.ts";
 import type { ReaderViewPropertyStore } from "./ReaderViewPropertyStore.ts";
@@ -31,8 +33,14 @@ export interface RendererRuntimeEntry {
 /** What the parts of a reader view, and the players and layers bound to it, call on its model. */
 export interface IReaderViewModel {
 	/** The registry of events inside the view; delivery is synchronous. */
-	addEngineEventListener(type: EngineEventType, listener: EngineEventListener): void;
-	removeEngineEventListener(type: EngineEventType, listener: EngineEventListener): void;
+	addEngineEventListener<Type extends EngineEventType>(
+		type: Type,
+		listener: EngineEventListener<EngineEventMap[Type]>,
+	): void;
+	removeEngineEventListener<Type extends EngineEventType>(
+		type: Type,
+		listener: EngineEventListener<EngineEventMap[Type]>,
+	): void;
 	emit(event: EngineEvent): void;
 
 	canPerform(action: NavigationAction): boolean;
@@ -44,6 +52,8 @@ export interface IReaderViewModel {
 	getLoadedPageTracker(): LoadedPageTracker;
 	/** Counts every go-to and every accepted navigation. */
 	getNavigationCounter(): number;
+	/** Of the last navigation. "navigationRangeResultChanged" tells of a new one. */
+	getNavigationRangeResult(): NavigationRangeResult;
 	getOptions(): IReaderViewOptions;
 	getPageAspectRatio(): number | null;
 	getPageProgressionDirection(): ReaderViewPageProgressionDirection | null;

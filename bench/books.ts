@@ -1,0 +1,62 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { createEpub } from "../dev/sampleBook/build.mjs";
+import { createChapter, createNovel } from "./texts.ts";
+
+const shared = join(process.cwd(), "../shared/data");
+
+/** A book or PDF of the shared data. */
+export function readSample(path: string): Buffer {
+	const file = join(shared, path);
+	if (!existsSync(file)) {
+		throw new Error(`${file} is missing`);
+	}
+	return readFileSync(file);
+}
+
+export interface BookParts {
+	/** XHTML documents in reading order. */
+	chapters: string[];
+	/** Entries of the table of contents, such as "1.xhtml#c5". */
+	contents?: string[];
+	/** Length of a film that the book holds and no page shows. */
+	filmLength?: number;
+}
+
+export function createBook({ chapters, contents = ["0.xhtml"], filmLength = 0 }: BookParts): Buffer {
+	const items = chapters.map(
+		(_, index) => `<item id="i${index}" href="${index}.xhtml" media-type="application/xhtml+xml"/>`,
+	);
+	const entries = contents.map((href, index) => `<li><a href="${href}">Entry ${index}</a></li>`);
+	const files: Record<string, string> = {
+		"META-INF/container.xml": `<container version="1.0" xmlns="urn:oasis:names:tc:opendocument:xmlns:container">
+			<rootfiles><rootfile full-path="book.opf" media-type="application/oebps-package+xml"/></rootfiles></container>`,
+		"book.opf": `<package xmlns="http://www.idpf.org/2007/opf" version="3.0" unique-identifier="id">
+			<metadata xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:identifier id="id">bench</dc:identifier>
+			<dc:title>Made for a benchmark</dc:title><dc:language>en</dc:language></metadata>
+			<manifest>${items.join("")}<item id="nav" href="nav.xhtml" properties="nav" media-type="application/xhtml+xml"/>
+			<item id="film" href="film.mp4" media-type="video/mp4"/></manifest>
+			<spine>${chapters.map((_, index) => `<itemref idref="i${index}"/>`).join("")}</spine></package>`,
+		"nav.xhtml": `<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops">
+			<head><title>Contents</title></head><body><nav epub:type="toc"><ol>${entries.join("")}</ol></nav></body></html>`,
+		...Object.fromEntries(chapters.map((text, index) => [`${index}.xhtml`, text])),
+	};
+	return createEpub([
+		...Object.entries(files).map(([name, text]) => ({ name, bytes: Buffer.from(text) })),
+		{ name: "film.mp4", bytes: Buffer.alloc(filmLength), stored: true },
+	]);
+}
+
+/** A novel in one document, listed at its start, 10 %, 50 % and 100 %, and a short chapter behind it. */
+export function createNovelBook(length = 1_200_000): Buffer {
+	const { text, numberOfSections } = createNovel(length);
+	const contents = [0, 0.1, 0.5, 1].map((part) => `0.xhtml#c${Math.floor((numberOfSections - 1) * part)}`);
+	return createBook({ chapters: [text, createChapter(5000, 2)], contents: [...contents, "1.xhtml"] });
+}
+
+/** Chapters of two or three pages each. */
+export function createBookOfShortChapters(numberOfChapters: number): Buffer {
+	return createBook({
+		chapters: Array.from({ length: numberOfChapters }, (_, index) => createChapter(3000, index + 1)),
+	});
+}

@@ -1,0 +1,22 @@
+/** What scripts/bench.mjs gives to the pages that benchmarks run in. */
+declare global {
+	interface Window {
+		/** Makes the page's thread so many times slower, as on an old phone. */
+		slowDown(rate: number): Promise<void>;
+		/** The browser's own counts, such as "JSHeapUsedSize" and "LayoutCount", after a garbage collection. */
+		readMetrics(): Promise<Record<string, number>>;
+	}
+}
+
+/** Runs the work and answers the longest time that the page's thread was kept busy in one go. */
+export async function findLongestTask(work: () => Promise<unknown>): Promise<number> {
+	let longest = 0;
+	const observer = new PerformanceObserver((list) => {
+		longest = Math.max(longest, ...list.getEntries().map(({ duration }) => duration));
+	});
+	observer.observe({ type: "longtask" });
+	await work();
+	await new Promise((resolve) => setTimeout(resolve, 100));
+	observer.disconnect();
+	return longest;
+}

@@ -1,0 +1,198 @@
+import type { DevHost } from "./DevHost.ts";
+
+export interface ContentsEntry {
+	depth: number;
+	label: string;
+	locator: unknown;
+}
+
+interface NavigationItem {
+	children: NavigationItem[];
+	locator: unknown;
+	textContent: string;
+}
+
+interface LoadResponse {
+	publicationId: number;
+	publication: {
+		type: string;
+		/** An EPUB lists its titles, a PDF has one at most. */
+		metadata: { all?: { content: { value: string } }[]; titleIndexes?: number[]; title?: string | null };
+	};
+	readerPublication: { spine: unknown[] };
+}
+
+const palettes: Record<string, object | null> = {
+	book: null,
+	night: {
+		backgroundLight: "#121212",
+		backgroundDark: "#222",
+		foregroundDark: "#ddd",
+		foregroundLight: "#fff",
+		accent: "#8ab4f8",
+	},
+	sepia: {
+		backgroundLight: "#f6ecd9",
+		backgroundDark: "#5b4636",
+		foregroundDark: "#3d2f20",
+		foregroundLight: "#f6ecd9",
+		accent: "#8a4b08",
+	},
+};
+
+/** What a reading app does with the protocol: open a book, turn its pages, change its look. */
+export class BookHost {
+	title = "";
+	publicationId = -1;
+	/** The last state that the view reported. */
+	viewData: Record<string, unknown> = {};
+
+	readonly #host: DevHost;
+	#nextSourceId = 1;
+	#rendererId = 0;
+	#lastTurn: Promise<unknown> = Promise.resolve();
+
+	constructor(host: DevHost) {
+		this.#host = host;
+		host.listen((notification) => {
+			if (notification.type === "IViewModelStateDataChangedNotification") {
+				this.viewData = notification.viewData as Record<string, unknown>;
+			} else if (notification.type === "IViewNavigationIntentNotification") {
+				const event = notification.navigationIntentEvent as { internalNavigation: boolean; locator: unknown };
+				if (event.internalNavigation) {
+					this.goTo(event.locator).catch(() => {});
+				}
+			}
+		});
+	}
+
+	async start(renderer = "SINGLE_PAGE_SWIPE", webClientOptions = {}): Promise<void> {
+		await this.#host.ready;
+		this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineConfigurationNotification", {
+			useTouchEventsOnIos: false,
+			webClientOptions: {
+				enableNativeDataSourceRequests: false,
+				useCustomProtocolsForRequestInterception: false,
+				...webClientOptions,
+			},
+		});
+		this.setRenderer(renderer);
+	}
+
+	async load(bytes: Blob, options: object = {}): Promise<LoadResponse> {
+		const sourceId = this.#nextSourceId++;
+		this.#host.addSource(sourceId, bytes);
+		const isPdf = (await bytes.slice(0, 1024).text()).includes("%PDF-");
+		const source = { dataSourceId: sourceId, dataSourceSize: bytes.size };
+		const response = await (isPdf
+			? this.#host.request<LoadResponse & Record<string, unknown>>(
+					"READING_SYSTEM_ENGINE",
+					"IReadingSystemEngineLoadPdfRequest",
+					{ ...source, pdfPublicationOptions: options, pdfReaderPublicationOptions: {} },
+				)
+			: this.#host.request<LoadResponse & Record<string, unknown>>(
+					"READING_SYSTEM_ENGINE",
+					"IReadingSystemEngineLoadEpubRequest",
+					{ ...source, encryptionMethodNames: [], epubReaderPublicationOptions: options },
+				));
+		this.publicationId = response.publicationId;
+		const { all, titleIndexes, title } = response.publication.metadata;
+		this.title = all?.[titleIndexes?.[0] ?? -1]?.content.value ?? title ?? response.publication.type;
+		return response;
+	}
+
+	/** Loads the book and shows its start, or the given stored position. */
+	async open(bytes: Blob, position?: unknown, options?: object): Promise<LoadResponse> {
+		this.close();
+		const response = await this.load(bytes, options);
+		this.setReaderDocuments(response);
+		await (position ? this.goTo(position) : this.goToStart());
+		return response;
+	}
+
+	close(): void {
+		if (this.publicationId < 0) {
+			return;
+		}
+		// The view lets go of the documents first: the engine complains about publications in use.
+		this.#host.notify("VIEW", "IViewSetReaderDocumentsNotification", {
+			readerPublicationDocumentIndexes: [],
+		});
+		this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineUnloadPublicationNotification", {
+			publicationId: this.publicationId,
+		});
+		this.publicationId = -1;
+	}
+
+	setReaderDocuments({ publicationId, readerPublication }: LoadResponse): void {
+		this.#host.notify("VIEW", "IViewSetReaderDocumentsNotification", {
+			readerPublicationDocumentIndexes: readerPublication.spine.map((_, readerDocumentIndex) => ({
+				publicationId,
+				readerDocumentIndex,
+			})),
+		});
+	}
+
+	/** Text fills the whole screen, as it does in reading apps. */
+	setRenderer(type: string, options: object = { ignoreAspectRatio: true }): void {
+		const last = this.#rendererId;
+		this.#rendererId++;
+		this.#host.notify("VIEW", "IViewAddRendererNotification", {
+			configuration: { rendererId: this.#rendererId, type, options },
+			mediaQueryRule: null,
+		});
+		if (last > 0) {
+			this.#host.notify("VIEW", "IViewSetActiveRendererNotification", { rendererId: this.#rendererId });
+			this.#host.notify("VIEW", "IViewRemoveRendererNotification", { rendererId: last });
+		}
+	}
+
+	setLook(fontScale: number, palette: string): void {
+		this.#host.notify("VIEW", "IViewSetViewOptionsNotification", {
+			options: {
+				publicationStyleOptions: { fontSizeScaleFactor: fontScale, palette: palettes[palette] ?? null },
+			},
+		});
+	}
+
+	goTo(locator: unknown): Promise<unknown> {
+		return this.#host.request("VIEW", "IViewGoToRequest", { locator });
+	}
+
+	goToStart(): Promise<unknown> {
+		return this.#host.request("VIEW", "IViewGoToStartRequest");
+	}
+
+	next(): Promise<unknown> {
+		return this.#turn("IViewNextRequest");
+	}
+
+	previous(): Promise<unknown> {
+		return this.#turn("IViewPreviousRequest");
+	}
+
+	/** The view refuses to turn while it turns, so quick taps wait for one another. */
+	#turn(type: string): Promise<unknown> {
+		const turn = this.#lastTurn.then(() => this.#host.request("VIEW", type));
+		this.#lastTurn = turn.catch(() => {});
+		return turn;
+	}
+
+	async fetchContents(): Promise<ContentsEntry[]> {
+		const { publicationNavigation } = await this.#host.request<{
+			publicationNavigation: { navigationCollections: { type: string; children: NavigationItem[] }[] };
+		}>("READER_PUBLICATION", "IReaderPublicationNavigationRequest", { publicationId: this.publicationId });
+		const entries: ContentsEntry[] = [];
+		const add = (items: readonly NavigationItem[], depth: number) => {
+			for (const { children, locator, textContent } of items) {
+				if (locator) {
+					entries.push({ depth, label: textContent, locator });
+				}
+				add(children, depth + 1);
+			}
+		};
+		const toc = publicationNavigation.navigationCollections.find(({ type }) => type === "TOC");
+		add(toc?.children ?? [], 0);
+		return entries;
+	}
+}

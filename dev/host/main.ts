@@ -1,0 +1,84 @@
+import { BookHost } from "./BookHost.ts";
+import { DevHost, type Envelope } from "./DevHost.ts";
+
+declare global {
+	interface Window {
+		devHost: DevHost;
+		bookHost: BookHost;
+	}
+}
+
+const element = <T extends HTMLElement>(id: string) => document.getElementById(id) as T;
+const device = element<HTMLIFrameElement>("device");
+const status = element("status");
+const log = element("log");
+const contents = element<HTMLSelectElement>("contents");
+const renderer = element<HTMLSelectElement>("renderer");
+
+window.devHost = new DevHost();
+window.bookHost = new BookHost(window.devHost);
+const host = window.bookHost;
+
+window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
+
+function logEnvelope(direction: "in" | "out", { type, data, id }: Envelope): void {
+	if (data.type === "IViewPointerEngineEventNotification") {
+		return;
+	}
+	const text = JSON.stringify(data).slice(0, 300);
+	log.append(`${direction === "in" ? "←" : "→"} ${type} ${id} ${text}\n`);
+	while (log.childNodes.length > 300) {
+		log.firstChild?.remove();
+	}
+	log.scrollTop = log.scrollHeight;
+}
+
+async function run(action: () => Promise<unknown>): Promise<void> {
+	try {
+		await action();
+		status.textContent = host.title;
+	} catch (error) {
+		status.textContent = String(error);
+	}
+}
+
+async function open(bytes: Blob): Promise<void> {
+	status.textContent = "Opening";
+	await run(async () => {
+		await host.open(bytes);
+		contents.replaceChildren(new Option("Contents", ""));
+		for (const { depth, label, locator } of await host.fetchContents()) {
+			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));
+		}
+	});
+}
+
+element("next").onclick = () => run(() => host.next());
+element("previous").onclick = () => run(() => host.previous());
+element<HTMLInputElement>("wide").onchange = () => document.body.classList.toggle("wide");
+contents.onchange = () => contents.value && run(() => host.goTo(JSON.parse(contents.value)));
+renderer.onchange = () => host.setRenderer(renderer.value);
+for (const id of ["fontScale", "palette"]) {
+	element(id).onchange = () =>
+		host.setLook(
+			Number(element<HTMLSelectElement>("fontScale").value),
+			element<HTMLSelectElement>("palette").value,
+		);
+}
+element<HTMLInputElement>("file").onchange = ({ target }) => {
+	const file = (target as HTMLInputElement).files?.[0];
+	return file && open(file);
+};
+addEventListener("keydown", ({ key }) => {
+	if (key === "ArrowRight" || key === "ArrowLeft") {
+		run(() => (key === "ArrowRight" ? host.next() : host.previous()));
+	}
+});
+
+device.src = "reader/reader.html";
+const params = new URLSearchParams(location.search);
+host.start(undefined, { enableNativeDataSourceRequests: params.has("urls") }).then(async () => {
+	if (!params.has("empty")) {
+		await open(await (await fetch("book")).blob());
+	}
+});

@@ -1,0 +1,138 @@
+// Serves the development host, the reader page and one book.
+import { createReadStream, readFileSync, statSync } from "node:fs";
+import { createServer } from "node:http";
+import { join, normalize } from "node:path";
+import { inflateRawSync } from "node:zlib";
+import { build } from "esbuild";
+import { buildReader } from "../scripts/build.mjs";
+import { browserFloor } from "../scripts/scriptText.mjs";
+
+const hostFolder = join(import.meta.dirname, "host");
+const types = {
+	".css": "text/css",
+	".html": "text/html",
+	".js": "text/javascript",
+	".jpg": "image/jpeg",
+	".json": "application/json",
+	".png": "image/png",
+	".svg": "image/svg+xml",
+	".xhtml": "application/xhtml+xml",
+};
+/** The page finds its host before its own script runs. */
+const attachHost = "<script>window.__lumestraAndroid = parent.devHost.attach(window);</script>";
+
+/** Answers the server's origin and a function that ends it. `book` is a file's path. */
+export async function serveDevelopmentHost({ book, port = 0, minify = false, folder }) {
+	let readerFolder = "";
+	let hostScript = "";
+	const server = createServer((request, response) => {
+		const path = decodeURIComponent(new URL(request.url, "http://host").pathname);
+		try {
+			if (path === "/") {
+				send(response, "text/html", readFileSync(join(hostFolder, "index.html")));
+			} else if (path === "/host.js") {
+				send(response, "text/javascript", hostScript);
+			} else if (path === "/book") {
+				createReadStream(book).pipe(response);
+			} else if (path === "/reader/reader.html") {
+				const page = readFileSync(join(readerFolder, "reader.html"), "utf8");
+				send(response, "text/html", page.replace("<script", `${attachHost}<script`));
+			} else if (path.startsWith("/reader/")) {
+				const file = join(readerFolder, normalize(path.slice("/reader/".length)));
+				send(response, typeOf(path), readFileSync(file));
+			} else if (path.startsWith("/datasource/")) {
+				sendSlice(response, book, path.split("/").slice(3).map(Number));
+			} else if (path.startsWith("/resourceprovider/")) {
+				sendEntry(request, response, book, path.split("/").slice(3).join("/"));
+			} else {
+				throw Object.assign(new Error("not found"), { code: "ENOENT" });
+			}
+		} catch (error) {
+			response.writeHead(error.code === "ENOENT" ? 404 : 500).end(String(error));
+		}
+	});
+	await new Promise((resolve) => server.listen(port, "127.0.0.1", resolve));
+	const origin = `http://127.0.0.1:${server.address().port}`;
+	try {
+		[readerFolder, hostScript] = await Promise.all([
+			buildReader({
+				minify,
+				folder: folder ?? join(import.meta.dirname, "../.cache/reader"),
+				privateOrigin: origin,
+			}),
+			buildHostScript(),
+		]);
+	} catch (error) {
+		server.close();
+		throw error;
+	}
+	return { origin, close: () => new Promise((resolve) => server.close(resolve)) };
+}
+
+async function buildHostScript() {
+	const { outputFiles } = await build({
+		entryPoints: [join(hostFolder, "main.ts")],
+		bundle: true,
+		format: "iife",
+		target: browserFloor,
+		write: false,
+	});
+	return outputFiles[0].text;
+}
+
+function typeOf(path) {
+	return types[path.slice(path.lastIndexOf("."))] ?? "application/octet-stream";
+}
+
+function send(response, type, body, headers = {}, status = 200) {
+	response.writeHead(status, { "Content-Type": type, "Content-Length": Buffer.byteLength(body), ...headers });
+	response.end(body);
+}
+
+function sendSlice(response, file, [start, end]) {
+	response.writeHead(200, { "Content-Length": end - start });
+	createReadStream(file, { start, end: end - 1 }).pipe(response);
+}
+
+/** A resource of the unpacked book, whole or in part. */
+function sendEntry(request, response, file, path) {
+	const body = readZipEntry(file, path);
+	const [, start, end] =
+		/bytes=(\d+)-(\d*)/.exec(request.headers.range ?? request.headers["x-lumestra-range"] ?? "") ?? [];
+	const headers = { "Accept-Ranges": "bytes" };
+	if (start === undefined) {
+		send(response, typeOf(path), request.method === "HEAD" ? "" : body, {
+			...headers,
+			"Content-Length": body.length,
+		});
+		return;
+	}
+	const last = Math.min(end ? Number(end) : body.length - 1, body.length - 1);
+	const range = `bytes ${start}-${last}/${body.length}`;
+	const name = request.headers.range ? "Content-Range" : "X-Lumestra-Content-Range";
+	send(response, typeOf(path), body.subarray(Number(start), last + 1), { ...headers, [name]: range }, 206);
+}
+
+const archives = new Map();
+
+function readZipEntry(file, path) {
+	const key = `${file} ${statSync(file).mtimeMs}`;
+	if (!archives.has(key)) {
+		archives.clear();
+		archives.set(key, readFileSync(file));
+	}
+	const bytes = archives.get(key);
+	const end = bytes.lastIndexOf("PK\u0005\u0006", undefined, "latin1");
+	let at = bytes.readUInt32LE(end + 16);
+	for (let left = bytes.readUInt16LE(end + 10); left > 0; left--) {
+		const nameLength = bytes.readUInt16LE(at + 28);
+		if (bytes.toString("utf8", at + 46, at + 46 + nameLength) === path) {
+			const local = bytes.readUInt32LE(at + 42);
+			const start = local + 30 + bytes.readUInt16LE(local + 26) + bytes.readUInt16LE(local + 28);
+			const packed = bytes.subarray(start, start + bytes.readUInt32LE(at + 20));
+			return bytes.readUInt16LE(at + 10) === 0 ? packed : inflateRawSync(packed);
+		}
+		at += 46 + nameLength + bytes.readUInt16LE(at + 30) + bytes.readUInt16LE(at + 32);
+	}
+	throw Object.assign(new Error(`no ${path}`), { code: "ENOENT" });
+}

@@ -1,0 +1,66 @@
+// Writes dist/: the reader page with classic scripts beside it, nothing fetched from elsewhere.
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { build } from "esbuild";
+import { browserFloor, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
+
+const root = join(import.meta.dirname, "..");
+const workerSizeLimit = 100_000;
+
+export async function buildReader({ minify = true, folder = join(root, "dist"), privateOrigin = "" } = {}) {
+	rmSync(folder, { recursive: true, force: true });
+	mkdirSync(folder, { recursive: true });
+	const scripts = [{ in: join(root, "src/bridge/main.ts"), out: "reader" }];
+	const pdfLibrary = join(root, "src/pdf/library/main.ts");
+	if (existsSync(pdfLibrary)) {
+		scripts.push({ in: pdfLibrary, out: "pdf" });
+	}
+	await build({
+		entryPoints: scripts,
+		outdir: folder,
+		bundle: true,
+		format: "iife",
+		target: browserFloor,
+		minify,
+		sourcemap: minify ? false : "linked",
+		legalComments: "none",
+		logLevel: "warning",
+		loader: { ".bcmap": "binary", ".pfb": "binary", ".ttf": "binary", ".wasm": "binary" },
+		define: privateOrigin ? { LUMESTRA_PRIVATE_ORIGIN: JSON.stringify(privateOrigin) } : {},
+		plugins: [scriptTextForEsbuild],
+	});
+	for (const name of ["reader.html", "reader.css"]) {
+		cpSync(join(root, "src/bridge", name), join(folder, name));
+	}
+	for (const { out } of scripts) {
+		refuseLookbehind(join(folder, `${out}.js`));
+	}
+	return folder;
+}
+
+/** One lookbehind anywhere keeps Safari before 16.4 from reading the whole script. */
+function refuseLookbehind(file) {
+	const text = readFileSync(file, "utf8");
+	const found = text.search(/\/(?:[^/\\\n]|\\.)*\(\?<[=!]/);
+	if (found >= 0) {
+		throw new Error(`${file} holds a regular-expression lookbehind: ${text.slice(found, found + 80)}`);
+	}
+}
+
+async function checkWorkerSizes() {
+	for (const entry of ["src/epub/documents/worker/main.ts"]) {
+		const file = join(root, entry);
+		if (existsSync(file)) {
+			const size = Buffer.byteLength(await bundleScript(file, true));
+			if (size > workerSizeLimit) {
+				throw new Error(`${entry} is ${size} bytes when bundled; the limit is ${workerSizeLimit}`);
+			}
+		}
+	}
+}
+
+if (process.argv[1] === import.meta.filename) {
+	await checkWorkerSizes();
+	const folder = await buildReader({ privateOrigin: process.env.PRIVATE_ORIGIN ?? "" });
+	console.log(`Built ${folder}`);
+}

@@ -1,0 +1,139 @@
+import { IoError, IoErrorType } from "../core/io/IoError.ts";
+import type {
+	IByteRange,
+	IResourceMetadata,
+	IResourceProvider,
+	IResourceRequestOptions,
+	IResourceResponse,
+} from "../core/io/resource.ts";
+import { Logger } from "../core/logging/Logger.ts";
+import { URL } from "../core/url/URL.ts";
+import { URLUtils } from "../core/url/URLUtils.ts";
+import type { INativeResourceMetadata } from "./BridgeUrls.ts";
+import { sendGetRequest, sendHeadRequest } from "./http.ts";
+
+export interface BridgeResourceProviderSettings {
+	/** What the host serves; null when it doesn't say. */
+	resourceManifest: readonly INativeResourceMetadata[] | null;
+	useXLumestraRangeHeader: boolean;
+	/** Whether elements of a document may load the URLs by themselves. */
+	allowRequestsFromHtmlElements: boolean;
+}
+
+/** The resources of a publication that the host serves one by one at intercepted URLs. */
+export class BridgeResourceProvider implements IResourceProvider {
+	readonly #baseUrl: URL;
+	readonly #settings: BridgeResourceProviderSettings;
+	readonly #manifest: IResourceMetadata[] | null;
+	readonly #byPath = new Map<string, IResourceMetadata>();
+	/** Many books name their files in another letter case than the archive does. */
+	readonly #byLowerCasePath = new Map<string, IResourceMetadata>();
+
+	constructor(baseUrl: URL, settings: BridgeResourceProviderSettings) {
+		this.#baseUrl = baseUrl;
+		this.#settings = settings;
+		this.#manifest = settings.resourceManifest && this.#readManifest(settings.resourceManifest);
+	}
+
+	acceptsUrl(url: URL | string): boolean {
+		return this.#getSubpath(url) !== null;
+	}
+
+	async fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
+		const metadata = this.#findMetadata(url);
+		const target = this.normalizeUrl(url).href;
+		if (options?.range) {
+			checkRange(options.range, target, metadata);
+		}
+		return sendGetRequest(metadata?.url ?? target, {
+			metadata,
+			requestOptions: options,
+			useXLumestraRangeHeader: this.#settings.useXLumestraRangeHeader,
+		});
+	}
+
+	async fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata> {
+		return this.#findMetadata(url) ?? sendHeadRequest(this.normalizeUrl(url).href, options);
+	}
+
+	getBaseUrl(): URL {
+		return this.#baseUrl;
+	}
+
+	getResourceManifest(): IResourceMetadata[] | null {
+		return this.#manifest;
+	}
+
+	/** Null for what the manifest lacks, and for everything when there is none. */
+	getResourceMetadata(url: URL): IResourceMetadata | null {
+		const path = URLUtils.getSubpath(url, this.#baseUrl);
+		return path === null
+			? null
+			: (this.#byPath.get(path) ?? this.#byLowerCasePath.get(path.toLowerCase()) ?? null);
+	}
+
+	isUrlSupportedByBrowser(url: URL | string): boolean {
+		return this.#settings.allowRequestsFromHtmlElements && this.acceptsUrl(url);
+	}
+
+	/** Throws for a text that is no URL. */
+	normalizeUrl(url: URL | string): URL {
+		if (typeof url !== "string") {
+			return url;
+		}
+		const resolved = new URL(url, this.#baseUrl);
+		URLUtils.normalizePathnamePercentEncoding(resolved);
+		return resolved;
+	}
+
+	#readManifest(entries: readonly INativeResourceMetadata[]): IResourceMetadata[] {
+		const manifest: IResourceMetadata[] = [];
+		for (const { acceptsRanges, mediaType, path, size } of entries) {
+			const url = URLUtils.cloneUrl(this.#baseUrl);
+			url.pathname += path ?? "";
+			URLUtils.normalizePathnamePercentEncoding(url);
+			const pathRelativeToBaseUrl = URLUtils.getSubpath(url, this.#baseUrl);
+			if (pathRelativeToBaseUrl === null) {
+				Logger.logError("BridgeResourceProvider: Base URL path has not normalized pathname percent encoding");
+				continue;
+			}
+			const metadata = { acceptsRanges, mediaType, pathRelativeToBaseUrl, size, url: url.href };
+			manifest.push(metadata);
+			this.#byPath.set(pathRelativeToBaseUrl, metadata);
+		}
+		for (const [path, metadata] of this.#byPath) {
+			this.#byLowerCasePath.set(path.toLowerCase(), metadata);
+		}
+		return manifest;
+	}
+
+	#getSubpath(url: URL | string): string | null {
+		const resolved = typeof url === "string" ? URL.parse(url, this.#baseUrl) : url;
+		return resolved && URLUtils.getSubpath(resolved, this.#baseUrl);
+	}
+
+	/** Null without a manifest. A book may name any address, but only the host's own are ever asked. */
+	#findMetadata(url: URL | string): IResourceMetadata | null {
+		const metadata = this.acceptsUrl(url) ? this.getResourceMetadata(this.normalizeUrl(url)) : null;
+		if (!metadata && (this.#manifest || !this.acceptsUrl(url))) {
+			throw new IoError(IoErrorType.RESOURCE_NOT_FOUND, String(url));
+		}
+		return metadata;
+	}
+}
+
+function checkRange({ start, end }: IByteRange, url: string, metadata: IResourceMetadata | null): void {
+	const description = `"${url}", byte range: ${start} to ${end}`;
+	if (metadata) {
+		const { acceptsRanges, size } = metadata;
+		if (!acceptsRanges) {
+			throw new IoError(IoErrorType.BYTE_RANGES_NOT_SUPPORTED, url);
+		}
+		if (typeof size === "number" && typeof end === "number" && end > size) {
+			throw new IoError(IoErrorType.INVALID_BYTE_RANGE, `${description}, but file size is ${size}`);
+		}
+	}
+	if (typeof end === "number" && end < start) {
+		throw new IoError(IoErrorType.INVALID_BYTE_RANGE, description);
+	}
+}

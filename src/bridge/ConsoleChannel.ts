@@ -1,0 +1,87 @@
+import { BridgeChannel } from "./BridgeChannel.ts";
+import type { BridgePayload, ChannelId } from "./envelopes.ts";
+
+const maxMessageLength = 10000;
+const consoleFunctionNames = ["log", "error", "warn", "info", "debug"] as const;
+type ConsoleFunctionName = (typeof consoleFunctionNames)[number];
+type ConsoleFunction = (...values: unknown[]) => void;
+
+/** Sends every console call and every uncaught page error to the host. */
+export class ConsoleChannel extends BridgeChannel {
+	readonly #previousOnError: OnErrorEventHandler;
+	readonly #consoleFunctions = new Map<ConsoleFunctionName, ConsoleFunction>();
+
+	constructor() {
+		super();
+		this.#previousOnError = window.onerror;
+		window.onerror = this.createWrappedWindowOnError();
+		if (typeof console === "undefined") {
+			return;
+		}
+		for (const name of consoleFunctionNames) {
+			this.#consoleFunctions.set(name, console[name]);
+			console[name] = this.createWrappedConsoleFunc(name);
+		}
+	}
+
+	getChannelId(): ChannelId {
+		return "CONSOLE";
+	}
+
+	createWrappedConsoleFunc(name: ConsoleFunctionName): ConsoleFunction {
+		return (...values) => {
+			this.#consoleFunctions.get(name)?.apply(console, values);
+			this.#send(() => {
+				const text = values.map(toText).join(" ");
+				const message = text.length > maxMessageLength ? `${cut(text)}...` : text;
+				return { type: "IConsoleNotification", logType: name, message };
+			});
+		};
+	}
+
+	createWrappedWindowOnError(): OnErrorEventHandlerNonNull {
+		return (message, url, line, column, error) => {
+			const text = cut(toText(message));
+			this.#send(() => ({
+				type: "IConsoleNotification",
+				logType: "onerror",
+				message: /script error/i.test(text)
+					? "Script Error: See Browser Console for Detail"
+					: `${text} - Line: ${line} - Column: ${column}`,
+				stack: error?.stack ?? "",
+				url: url || undefined,
+			}));
+			return this.#previousOnError
+				? this.#previousOnError.call(window, text, url, line, column, error)
+				: false;
+		};
+	}
+
+	/** Logging must never fail, whatever the host or a logged value does. */
+	#send(createPayload: () => BridgePayload): void {
+		try {
+			this.sendNotification(createPayload());
+		} catch (error) {
+			this.#consoleFunctions.get("error")?.call(console, error);
+		}
+	}
+}
+
+function toText(value: unknown): string {
+	try {
+		return String(value);
+	} catch {
+		// Records without a prototype have no text form.
+		return Object.prototype.toString.call(value);
+	}
+}
+
+/** Never ends in half a surrogate pair, which some native JSON readers refuse. */
+function cut(text: string): string {
+	if (text.length <= maxMessageLength) {
+		return text;
+	}
+	const last = text.charCodeAt(maxMessageLength - 1);
+	const splitsPair = last >= 0xd800 && last < 0xdc00;
+	return text.slice(0, splitsPair ? maxMessageLength - 1 : maxMessageLength);
+}

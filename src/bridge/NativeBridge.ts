@@ -1,0 +1,217 @@
+import { Logger } from "../core/logging/Logger.ts";
+import { NativeBridgeError, NativeBridgeErrorType } from "./bridgeErrors.ts";
+import { type BridgePayload, createErrorResponse, type INativeBridgeEnvelope } from "./envelopes.ts";
+
+/** What the bridge calls on a channel; a channel lacks the handlers it has no use for. */
+export interface IBridgeChannel {
+	getChannelId(): string;
+	handleIncomingNotification?(payload: BridgePayload): void;
+	handleIncomingRequest?(payload: BridgePayload): Promise<BridgePayload>;
+}
+
+interface InFlightRequest {
+	resolve(data: unknown): void;
+	reject(reason: unknown): void;
+	timer: ReturnType<typeof setTimeout>;
+}
+
+/** Routes envelopes between the native host and the channels. */
+export abstract class NativeBridge {
+	#defaultRequestTimeout: number;
+	#lastId = 0;
+	readonly #inFlightRequests = new Map<number, InFlightRequest>();
+	readonly #channels = new Map<string, IBridgeChannel>();
+	/** Envelopes for channels that don't exist yet, in order of arrival. */
+	readonly #waitingEnvelopes = new Map<string, INativeBridgeEnvelope[]>();
+
+	constructor(defaultRequestTimeout: number) {
+		this.#defaultRequestTimeout = defaultRequestTimeout;
+	}
+
+	/** Hands the envelope to the host. */
+	abstract sendEnvelope(envelope: INativeBridgeEnvelope): void;
+
+	addChannel(channel: IBridgeChannel): void {
+		const id = channel.getChannelId();
+		if (this.#channels.has(id)) {
+			throw new NativeBridgeError(NativeBridgeErrorType.CHANNEL_ALREADY_REGISTERED, id);
+		}
+		this.#channels.set(id, channel);
+		const waiting = this.#waitingEnvelopes.get(id);
+		if (waiting) {
+			this.#waitingEnvelopes.delete(id);
+			// The channel registers in its base constructor: let the rest of it be built first.
+			queueMicrotask(() => this.#replay(waiting));
+		}
+	}
+
+	removeChannel(channel: IBridgeChannel): void {
+		this.#channels.delete(channel.getChannelId());
+	}
+
+	setDefaultRequestTimeout(milliseconds: number): void {
+		this.#defaultRequestTimeout = milliseconds;
+	}
+
+	sendBridgeReady(): void {
+		this.sendEnvelope({
+			data: { type: "IChannelReadyNotification" },
+			id: this.#nextId(),
+			type: "BRIDGE_READY",
+		});
+	}
+
+	sendNotification(payload: BridgePayload, channel: IBridgeChannel): void {
+		this.sendEnvelope({
+			channel: channel.getChannelId(),
+			data: payload,
+			id: this.#nextId(),
+			type: "NOTIFICATION",
+		});
+	}
+
+	/** Without a time-out, or with 0, the bridge's default holds. */
+	sendRequest(payload: BridgePayload, channel: IBridgeChannel, timeout?: number): Promise<unknown> {
+		const id = this.#nextId();
+		return new Promise((resolve, reject) => {
+			const timer = setTimeout(() => {
+				if (this.#inFlightRequests.delete(id)) {
+					reject(new NativeBridgeError(NativeBridgeErrorType.TIMEOUT));
+				}
+			}, timeout || this.#defaultRequestTimeout);
+			// Registered before it is sent: an Android host may answer inside its receiving call.
+			this.#inFlightRequests.set(id, { resolve, reject, timer });
+			try {
+				this.sendEnvelope({ channel: channel.getChannelId(), data: payload, id, type: "REQUEST" });
+			} catch (error) {
+				this.#takeInFlightRequest(id);
+				reject(error);
+			}
+		});
+	}
+
+	handleIncomingEnvelope(envelope: unknown): void {
+		if (!isIncomingEnvelope(envelope)) {
+			throw new NativeBridgeError(NativeBridgeErrorType.INVALID_ENVELOPE, JSON.stringify(envelope));
+		}
+		if (envelope.type === "NOTIFICATION" || envelope.type === "REQUEST") {
+			const channel = this.#getTargetChannelOrEnqueue(envelope);
+			if (channel) {
+				this.#dispatch(envelope, channel);
+			}
+		} else {
+			this.#handleResponse(envelope);
+		}
+	}
+
+	#nextId(): number {
+		this.#lastId++;
+		return this.#lastId;
+	}
+
+	#getTargetChannelOrEnqueue(envelope: INativeBridgeEnvelope): IBridgeChannel | null {
+		const id = envelope.channel;
+		if (!id) {
+			return null;
+		}
+		const channel = this.#channels.get(id);
+		if (channel) {
+			return channel;
+		}
+		const waiting = this.#waitingEnvelopes.get(id);
+		if (waiting) {
+			waiting.push(envelope);
+		} else {
+			this.#waitingEnvelopes.set(id, [envelope]);
+		}
+		return null;
+	}
+
+	#dispatch(envelope: INativeBridgeEnvelope, channel: IBridgeChannel): void {
+		const payload = envelope.data as BridgePayload;
+		if (envelope.type === "NOTIFICATION") {
+			if (channel.handleIncomingNotification) {
+				channel.handleIncomingNotification(payload);
+			} else {
+				logMissingHandler(channel, "handleIncomingNotification");
+			}
+			return;
+		}
+		if (!channel.handleIncomingRequest) {
+			logMissingHandler(channel, "handleIncomingRequest");
+			return;
+		}
+		this.#answer(envelope.id, channel, payload);
+	}
+
+	async #answer(id: number, channel: IBridgeChannel, payload: BridgePayload): Promise<void> {
+		let response: INativeBridgeEnvelope;
+		try {
+			response = { data: await channel.handleIncomingRequest?.(payload), id, type: "RESPONSE_SUCCESS" };
+		} catch (error) {
+			response = { data: createErrorResponse(error), id, type: "RESPONSE_ERROR" };
+		}
+		this.sendEnvelope(response);
+	}
+
+	#handleResponse(envelope: INativeBridgeEnvelope): void {
+		const request = this.#takeInFlightRequest(envelope.id);
+		if (!request) {
+			const error = new NativeBridgeError(
+				NativeBridgeErrorType.INVALID_RESPONSE_ID,
+				"Already responded to request, or request has already timed out.",
+			);
+			Logger.logError(error);
+			throw error;
+		}
+		if (envelope.type === "RESPONSE_SUCCESS") {
+			request.resolve(envelope.data);
+		} else {
+			request.reject(envelope.data);
+		}
+	}
+
+	#takeInFlightRequest(id: number): InFlightRequest | undefined {
+		const request = this.#inFlightRequests.get(id);
+		if (request) {
+			clearTimeout(request.timer);
+			this.#inFlightRequests.delete(id);
+		}
+		return request;
+	}
+
+	#replay(envelopes: readonly INativeBridgeEnvelope[]): void {
+		for (const envelope of envelopes) {
+			// One failing command must not lose those behind it.
+			try {
+				this.handleIncomingEnvelope(envelope);
+			} catch (error) {
+				console.error(error);
+			}
+		}
+	}
+}
+
+function isIncomingEnvelope(value: unknown): value is INativeBridgeEnvelope {
+	if (typeof value !== "object" || value === null) {
+		return false;
+	}
+	const { id, type } = value as { id?: unknown; type?: unknown };
+	return (
+		typeof id === "number" &&
+		!Number.isNaN(id) &&
+		(type === "NOTIFICATION" ||
+			type === "REQUEST" ||
+			type === "RESPONSE_SUCCESS" ||
+			type === "RESPONSE_ERROR")
+	);
+}
+
+function logMissingHandler(channel: IBridgeChannel, method: string): void {
+	Logger.logError(
+		new NativeBridgeError(
+			NativeBridgeErrorType.NATIVE_CHANNEL_METHOD_MISSING,
+			`channelId="${channel.getChannelId()}" method="${method}"`,
+		),
+	);
+}

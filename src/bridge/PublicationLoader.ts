@@ -1,0 +1,216 @@
+import { EpubOcfResourceProvider } from "../containers/epub/EpubOcfResourceProvider.ts";
+import type { EpubPublication } from "../containers/epub/EpubPublication.ts";
+import { ZipResourceProvider } from "../containers/zip/ZipResourceProvider.ts";
+import { DrmManager } from "../core/drm/DrmManager.ts";
+import type { IEncryptedDataEntry } from "../core/drm/XmlEncryptionInfo.ts";
+import type { IPublication } from "../core/publication/IPublication.ts";
+import { URL } from "../core/url/URL.ts";
+import type { IReaderPublication } from "../engine/contracts/publication.ts";
+import type { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
+import type { BridgeChannel } from "./BridgeChannel.ts";
+import { BridgeResourceProvider } from "./BridgeResourceProvider.ts";
+import { BridgeUrls, type INativeResourceMetadata } from "./BridgeUrls.ts";
+import { NativeSdkError } from "./bridgeErrors.ts";
+import type { BridgePayload } from "./envelopes.ts";
+import { createHostDecryption } from "./hostDecryption.ts";
+import { readFlag, readList, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
+import type { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
+
+interface LoaderSurroundings {
+	dataSources: RandomAccessDataSourceChannel;
+	engine: ReadingSystemEngine;
+	/** Carries the requests for decryption. */
+	readerPublicationChannel: Pick<BridgeChannel, "sendRequest">;
+	/** Filled here, by publication id. */
+	readerPublications: Map<number, IReaderPublication>;
+	useCustomProtocols: boolean;
+}
+
+/** Opens and closes books, and gives them the ids by which the host names them. */
+export class PublicationLoader {
+	readonly #surroundings: LoaderSurroundings;
+	/** Of loaded EPUBs, and of those that are being loaded. */
+	readonly #containers = new Map<number, EpubOcfResourceProvider>();
+	#nextPublicationId = 0;
+	#epubFormatAdapterAdded = false;
+	#pdfFormatAdapterAdded = false;
+
+	constructor(surroundings: LoaderSurroundings) {
+		this.#surroundings = surroundings;
+	}
+
+	async loadEpub(payload: BridgePayload): Promise<BridgePayload> {
+		const { readerPublicationChannel } = this.#surroundings;
+		const source = this.#createDataSource(payload);
+		const methodNames = readList(payload, "encryptionMethodNames");
+		const id = this.#takePublicationId();
+		const open = async () => {
+			const zip = await ZipResourceProvider.createFromRandomAccessDataSource(source, {
+				transferBuffers: true,
+				...readOptionalRecord(payload, "zipResourceProviderOptions"),
+			});
+			// Positions that hosts have stored depend on this text.
+			const signature = zip.getBaseUrl().href;
+			const container = await EpubOcfResourceProvider.createFromBackingResourceProvider(
+				zip,
+				signature,
+				null,
+				() => zip.destroy(),
+			);
+			for (const name of methodNames) {
+				container
+					.getDrmManager()
+					.addEncryptionMethod(createHostDecryption(String(name), id, container, readerPublicationChannel));
+			}
+			return container;
+		};
+		return {
+			type: "IReadingSystemEngineLoadEpubResponse",
+			...(await this.#loadEpubContainer(id, open, payload)),
+		};
+	}
+
+	/** The host unpacks and serves the book itself, so it is also told what it has to decrypt. */
+	async loadEpubWithResourceProvider(payload: BridgePayload): Promise<BridgePayload> {
+		const settings = readRecord(payload, "resourceProviderOptions");
+		const providerId = readNumber(settings, "id");
+		const signature = readText(payload, "ocfHashSignature");
+		const drmManager = new DrmManager((response) => response);
+		const open = async () => {
+			const baseUrl = BridgeUrls.getResourceProviderUrl(this.#surroundings.useCustomProtocols, providerId);
+			const provider = new BridgeResourceProvider(new URL(baseUrl), {
+				resourceManifest: readManifest(settings),
+				useXLumestraRangeHeader: readFlag(settings, "useXLumestraRangeHeader"),
+				allowRequestsFromHtmlElements: readFlag(settings, "allowRequestsFromHtmlElements"),
+			});
+			const container = await EpubOcfResourceProvider.createFromBackingResourceProvider(
+				provider,
+				signature,
+				drmManager,
+			);
+			if (!readFlag(payload, "enableBuiltinEncryptionMethods")) {
+				container.disableBuiltInEncryptionMethods();
+			}
+			return container;
+		};
+		return {
+			type: "IReadingSystemEngineLoadEpubWithResourceProviderResponse",
+			...(await this.#loadEpubContainer(this.#takePublicationId(), open, payload)),
+			xmlEncryptionEntries: getEntriesWithoutMethod(drmManager),
+		};
+	}
+
+	async loadPdf(payload: BridgePayload): Promise<BridgePayload> {
+		const { engine } = this.#surroundings;
+		const source = this.#createDataSource(payload);
+		const [{ PdfPublication }, { PdfFormatAdapter }] = await Promise.all([
+			import("../pdf/PdfPublication.ts"),
+			import("../pdf/PdfFormatAdapter.ts"),
+		]);
+		if (!this.#pdfFormatAdapterAdded) {
+			this.#pdfFormatAdapterAdded = true;
+			engine.addFormatAdapter(new PdfFormatAdapter());
+		}
+		const publication = await PdfPublication.createFromRandomAccessDataSource(
+			source,
+			readOptionalRecord(payload, "pdfPublicationOptions") ?? {},
+		);
+		try {
+			const options = readOptionalRecord(payload, "pdfReaderPublicationOptions");
+			const readerPublication = await engine.loadPublication(publication, options);
+			return {
+				type: "IReadingSystemEngineLoadPdfResponse",
+				...this.#add(this.#takePublicationId(), publication, readerPublication),
+			};
+		} catch (error) {
+			publication.destroy();
+			throw error;
+		}
+	}
+
+	/** All that holds the book's bytes goes too. */
+	unload(publicationId: number): void {
+		const { readerPublications } = this.#surroundings;
+		const readerPublication = readerPublications.get(publicationId);
+		readerPublications.delete(publicationId);
+		const publication = readerPublication?.getSourcePublication();
+		readerPublication?.destroy();
+		publication?.destroy();
+		this.#destroyContainer(publicationId);
+	}
+
+	#takePublicationId(): number {
+		return this.#nextPublicationId++;
+	}
+
+	#createDataSource(payload: BridgePayload) {
+		return this.#surroundings.dataSources.create(
+			readNumber(payload, "dataSourceId"),
+			readNumber(payload, "dataSourceSize"),
+		);
+	}
+
+	async #loadEpubContainer(
+		id: number,
+		open: () => Promise<EpubOcfResourceProvider>,
+		payload: BridgePayload,
+	): Promise<object> {
+		try {
+			const opening = this.#openPublication(id, open);
+			const support = this.#addEpubFormatAdapter();
+			// Whichever fails, the container has to be there before it can be destroyed.
+			await Promise.allSettled([opening, support]);
+			await support;
+			const publication = await opening;
+			const options = readOptionalRecord(payload, "epubReaderPublicationOptions");
+			const readerPublication = await this.#surroundings.engine.loadPublication(publication, options);
+			return this.#add(id, publication, readerPublication);
+		} catch (error) {
+			this.#destroyContainer(id);
+			throw error;
+		}
+	}
+
+	async #openPublication(id: number, open: () => Promise<EpubOcfResourceProvider>): Promise<EpubPublication> {
+		const container = await open();
+		this.#containers.set(id, container);
+		const publication = container.getDefaultPublication();
+		if (!publication) {
+			throw new NativeSdkError("INVALID_EPUB_PUBLICATION", "No publication found inside EPUB file");
+		}
+		return publication;
+	}
+
+	async #addEpubFormatAdapter(): Promise<void> {
+		const { EpubFormatAdapter } = await import("../epub/publication/EpubFormatAdapter.ts");
+		if (!this.#epubFormatAdapterAdded) {
+			this.#epubFormatAdapterAdded = true;
+			this.#surroundings.engine.addFormatAdapter(new EpubFormatAdapter());
+		}
+	}
+
+	#add(publicationId: number, publication: IPublication, readerPublication: IReaderPublication): object {
+		this.#surroundings.readerPublications.set(publicationId, readerPublication);
+		return {
+			publication: publication.toJSON(),
+			publicationId,
+			readerPublication: readerPublication.toJSON(),
+		};
+	}
+
+	#destroyContainer(id: number): void {
+		const container = this.#containers.get(id);
+		this.#containers.delete(id);
+		container?.destroy();
+	}
+}
+
+function readManifest(settings: object): INativeResourceMetadata[] | null {
+	const { resourceManifest } = settings as { resourceManifest?: INativeResourceMetadata[] | null };
+	return resourceManifest ?? null;
+}
+
+function getEntriesWithoutMethod(drmManager: DrmManager): IEncryptedDataEntry[] {
+	const entries = drmManager.getXmlEncryptionInfo()?.getEncryptedDataEntries() ?? [];
+	return entries.filter(({ algorithmName }) => !drmManager.getEncryptionMethod(algorithmName));
+}

@@ -1,0 +1,170 @@
+import { EpubPublication } from "../containers/epub/EpubPublication.ts";
+import type { Locator } from "../core/locators/Locator.ts";
+import type { IContentLocation, IContentResolver } from "../engine/contracts/content.ts";
+import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
+import type { ReaderView } from "../engine/view/ReaderView.ts";
+import { BridgeChannel } from "./BridgeChannel.ts";
+import { NativeSdkError } from "./bridgeErrors.ts";
+import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
+import { ResourceStreams } from "./ResourceStreams.ts";
+import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
+
+type PublicationRequest = (
+	publication: IReaderPublication,
+	payload: BridgePayload,
+) => Promise<Record<string, unknown>>;
+
+/** Answers questions about a loaded book and the places in it. */
+export class ReaderPublicationChannel extends BridgeChannel {
+	readonly #view: Pick<ReaderView, "getReaderPublications" | "refresh">;
+	readonly #readerPublications: ReadonlyMap<number, IReaderPublication>;
+	readonly #streams = new ResourceStreams();
+
+	constructor(
+		view: Pick<ReaderView, "getReaderPublications" | "refresh">,
+		readerPublications: ReadonlyMap<number, IReaderPublication>,
+	) {
+		super();
+		this.#view = view;
+		this.#readerPublications = readerPublications;
+	}
+
+	getChannelId(): ChannelId {
+		return "READER_PUBLICATION";
+	}
+
+	override handleIncomingNotification(payload: BridgePayload): void {
+		switch (payload.type) {
+			case "IReaderPublicationSetEpubOptionsNotification":
+			case "IReaderPublicationSetPdfOptionsNotification":
+				this.setReaderPublicationOptions(
+					readNumber(payload, "publicationId"),
+					readRecord(payload, "options"),
+				);
+				break;
+		}
+	}
+
+	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
+		switch (payload.type) {
+			case "IReaderPublicationResourceStreamStartRequest":
+				return createResponse(payload, await this.resourceStreamStart(payload));
+			case "IReaderPublicationResourceStreamNextRequest":
+				return createResponse(payload, await this.#streams.next(readNumber(payload, "streamId")));
+		}
+		const request = requests.get(payload.type);
+		return request
+			? createResponse(payload, await request(this.getPublicationOrThrow(payload), payload))
+			: rejectUnexpectedRequest(payload);
+	}
+
+	getPublicationOrThrow(payload: BridgePayload): IReaderPublication {
+		const id = payload.publicationId;
+		const publication = typeof id === "number" ? this.#readerPublications.get(id) : undefined;
+		if (!publication) {
+			throw new NativeSdkError("READER_PUBLICATION_NOT_FOUND", `No publication with id ${id}`);
+		}
+		return publication;
+	}
+
+	/** The options of pages that the reader sees take effect at once. */
+	setReaderPublicationOptions(publicationId: number, options: object): void {
+		const publication = this.#readerPublications.get(publicationId);
+		if (!publication) {
+			return;
+		}
+		publication.setOptions(options);
+		if (this.#view.getReaderPublications().includes(publication)) {
+			this.#view.refresh(true);
+		}
+	}
+
+	async resourceStreamStart(payload: BridgePayload): Promise<object> {
+		const publication = this.getPublicationOrThrow(payload).getSourcePublication();
+		if (!(publication instanceof EpubPublication)) {
+			const message = `Not available for: ${publication.getMediaType()}`;
+			throw new NativeSdkError("RESOURCE_PROVIDER_NOT_AVAILABLE", message);
+		}
+		const provider = publication.getEpubResourceProvider();
+		return this.#streams.start(provider, readText(payload, "resourceUrl"), payload.debugInvalidSizeDelta);
+	}
+}
+
+/** Requests that a publication answers by itself, by message type. */
+const requests: ReadonlyMap<string, PublicationRequest> = new Map(
+	Object.entries<PublicationRequest>({
+		IReaderPublicationNavigationRequest: async (publication) => ({
+			publicationNavigation: await publication.fetchPublicationNavigation(),
+		}),
+		async IReaderPublicationFetchNavigationItemReferencesRequest(publication, payload) {
+			const location = await publication.fetchUnresolvedContentLocation(readLocator(payload));
+			const options = readOptionalRecord(payload, "options") ?? {};
+			return { result: await location.fetchNavigationItemReferences(options) };
+		},
+		async IReaderPublicationLocationFetchReaderDocumentsRequest(publication, payload) {
+			const location = await publication.fetchUnresolvedContentLocation(readLocator(payload));
+			return {
+				readerDocumentIndexes: location.getReaderDocuments().map((document) => document.getIndexInSpine()),
+			};
+		},
+
+		IReaderPublicationLocationCollapseToEndRequest: collapse((publication, locator) =>
+			publication.getLocatorFactory().collapseRangeLocatorToEnd(locator),
+		),
+		IReaderPublicationLocationCollapseToStartRequest: collapse((publication, locator) =>
+			publication.getLocatorFactory().collapseRangeLocatorToStart(locator),
+		),
+
+		IReaderPublicationLocationContainsRequest: compare((one, other) => one.contains(other)),
+		IReaderPublicationLocationCreateRangeRequest: compare((one, other) => one.createRangeTo(other)),
+		IReaderPublicationLocationEqualsRequest: compare((one, other) => one.equals(other)),
+		IReaderPublicationLocationIntersectsRequest: compare((one, other) => one.intersects(other)),
+		IReaderPublicationLocationIsAfterRequest: compare((one, other) => one.isAfter(other)),
+		IReaderPublicationLocationIsBeforeRequest: compare((one, other) => one.isBefore(other)),
+
+		IReaderPublicationLocationTextContentRequest: readContent((content) => content.getTextContent()),
+		IReaderPublicationLocationTextContentAfterRequest: readContent((content, payload) =>
+			content.getTextContentAfter(readNumber(payload, "textLength")),
+		),
+		IReaderPublicationLocationTextContentBeforeRequest: readContent((content, payload) =>
+			content.getTextContentBefore(readNumber(payload, "textLength")),
+		),
+	}),
+);
+
+/** The publication checks what it is given. */
+function readLocator(payload: BridgePayload): LocatorInput {
+	return payload.locator as LocatorInput;
+}
+
+/** Done on the selectors alone, so that it works for places that the book no longer has. */
+function collapse(
+	getEdge: (publication: IReaderPublication, locator: Locator) => Locator,
+): PublicationRequest {
+	return async (publication, payload) => {
+		const location = await publication.fetchUnresolvedContentLocation(readLocator(payload));
+		return { result: getEdge(publication, location.getLocator()) };
+	};
+}
+
+function compare(
+	operation: (one: IContentLocation, other: IContentLocation) => boolean | IContentLocation,
+): PublicationRequest {
+	return async (publication, payload) => {
+		const [one, other] = await Promise.all([
+			publication.fetchContentLocation(readLocator(payload)),
+			publication.fetchContentLocation(payload.otherLocator as LocatorInput),
+		]);
+		return { result: operation(one, other) };
+	};
+}
+
+function readContent(
+	read: (content: IContentResolver, payload: BridgePayload) => string,
+): PublicationRequest {
+	return async (publication, payload) => {
+		const location = await publication.fetchContentLocation(readLocator(payload));
+		return { result: read(await location.fetchContentResolver(), payload) };
+	};
+}

@@ -1,0 +1,93 @@
+import { Logger } from "../core/logging/Logger.ts";
+import type { IReaderPublication } from "../engine/contracts/publication.ts";
+import { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
+import { BridgeChannel } from "./BridgeChannel.ts";
+import { NativeSdkError } from "./bridgeErrors.ts";
+import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { PublicationLoader } from "./PublicationLoader.ts";
+import { readFlag, readNumber, readRecord } from "./payloadFields.ts";
+import { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
+import { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
+import { ResourceProviderChannel } from "./ResourceProviderChannel.ts";
+import { rejectUnexpectedRequest } from "./responses.ts";
+import { ViewChannel } from "./view/ViewChannel.ts";
+
+/** The host's first channel. Its configuration makes the engine, the view and all other channels. */
+export class ReadingSystemEngineChannel extends BridgeChannel {
+	/** By publication id. The other channels read it too. */
+	readonly #readerPublications = new Map<number, IReaderPublication>();
+	/** Null until the host has sent the configuration. */
+	#loader: PublicationLoader | null = null;
+
+	getChannelId(): ChannelId {
+		return "READING_SYSTEM_ENGINE";
+	}
+
+	override handleIncomingNotification(payload: BridgePayload): void {
+		switch (payload.type) {
+			case "IReadingSystemEngineConfigurationNotification":
+				this.configureReadingSystemEngine(payload);
+				break;
+			case "IReadingSystemEngineUnloadPublicationNotification":
+				this.unloadPublication(readNumber(payload, "publicationId"));
+				break;
+		}
+	}
+
+	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
+		switch (payload.type) {
+			case "IReadingSystemEngineLoadEpubRequest":
+				return this.#getLoader().loadEpub(payload);
+			case "IReadingSystemEngineLoadEpubWithResourceProviderRequest":
+				return this.#getLoader().loadEpubWithResourceProvider(payload);
+			case "IReadingSystemEngineLoadPdfRequest":
+				return this.#getLoader().loadPdf(payload);
+			default:
+				return rejectUnexpectedRequest(payload);
+		}
+	}
+
+	configureReadingSystemEngine(payload: BridgePayload): void {
+		if (this.#loader) {
+			Logger.logError(new NativeSdkError("READING_SYSTEM_ENGINE_ALREADY_CONFIGURED"));
+			return;
+		}
+		const webClientOptions = readRecord(payload, "webClientOptions");
+		const useCustomProtocols = readFlag(webClientOptions, "useCustomProtocolsForRequestInterception");
+		const engine = new ReadingSystemEngine({
+			platformWorkaroundOptions: { useTouchEventsOnIos: readFlag(payload, "useTouchEventsOnIos") },
+		});
+		const mainView = engine.createReaderView({
+			constrainEngineEventsToReaderView: false,
+			name: "MainView",
+		});
+		new ViewChannel(mainView, this.#readerPublications);
+		const dataSources = new RandomAccessDataSourceChannel(
+			readFlag(webClientOptions, "enableNativeDataSourceRequests"),
+			useCustomProtocols,
+		);
+		new ResourceProviderChannel(dataSources);
+		this.#loader = new PublicationLoader({
+			dataSources,
+			engine,
+			readerPublicationChannel: new ReaderPublicationChannel(mainView, this.#readerPublications),
+			readerPublications: this.#readerPublications,
+			useCustomProtocols,
+		});
+	}
+
+	unloadPublication(publicationId: number): void {
+		if (this.#loader && this.#readerPublications.has(publicationId)) {
+			this.#loader.unload(publicationId);
+		} else {
+			Logger.logWarning(new NativeSdkError("INVALID_PUBLICATION_ID", `publicationId: ${publicationId}`));
+		}
+	}
+
+	#getLoader(): PublicationLoader {
+		if (!this.#loader) {
+			throw new NativeSdkError("READING_SYSTEM_ENGINE_NOT_CONFIGURED");
+		}
+		return this.#loader;
+	}
+}

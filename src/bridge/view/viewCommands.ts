@@ -1,0 +1,140 @@
+import { Logger } from "../../core/logging/Logger.ts";
+import type { ReaderViewGestureType } from "../../core/readingsystem/viewEnumerations.ts";
+import type { IReaderDocument, IReaderPublication } from "../../engine/contracts/publication.ts";
+import type { ReaderView } from "../../engine/view/ReaderView.ts";
+import { NativeSdkError } from "../bridgeErrors.ts";
+import type { BridgePayload } from "../envelopes.ts";
+import {
+	isRecord,
+	readFlag,
+	readList,
+	readNumber,
+	readOptionalRecord,
+	readOptionalText,
+	readRecord,
+	readText,
+} from "../payloadFields.ts";
+import { createRenderer } from "./createRenderer.ts";
+import type { MainViewElement } from "./MainViewElement.ts";
+import { createCustomContentOnLoadError } from "./retryContent.ts";
+
+type ViewCommand = (payload: BridgePayload) => void;
+
+/** What the host tells the view to do without waiting for an answer, by message type. */
+export function createViewCommands(
+	view: ReaderView,
+	element: MainViewElement,
+	readerPublications: ReadonlyMap<number, IReaderPublication>,
+): ReadonlyMap<string, ViewCommand> {
+	const findRenderer = (record: object) => view.getRendererByName(String(readNumber(record, "rendererId")));
+	const commands: Record<string, ViewCommand> = {
+		IViewAddRendererNotification: (payload) => addRenderer(view, payload),
+		IViewRemoveRendererNotification(payload) {
+			const renderer = findRenderer(payload);
+			if (renderer) {
+				view.removeRenderer(renderer);
+			} else {
+				const message = `Unable to remove renderer by id ${payload.rendererId}`;
+				Logger.logError(new NativeSdkError("RENDERER_ID_NOT_FOUND", message));
+			}
+		},
+		IViewSetActiveRendererNotification(payload) {
+			const renderer = findRenderer(payload);
+			if (renderer) {
+				view.setActiveRenderer(renderer);
+			}
+		},
+		IViewSetResponsiveNotification: () => view.setResponsiveRendererSelectionEnabled(true),
+		IViewSetRendererOptionsNotification(payload) {
+			const configuration = readRecord(payload, "configuration");
+			const options = readOptionalRecord(configuration, "options");
+			if (options) {
+				findRenderer(configuration)?.setOptions(options);
+			}
+		},
+
+		IViewSetReaderDocumentsNotification: (payload) =>
+			view.setReaderDocuments(
+				findReaderDocuments(readList(payload, "readerPublicationDocumentIndexes"), readerPublications),
+			),
+		IViewSetViewOptionsNotification: (payload) => view.setOptions(readRecord(payload, "options")),
+		IViewSetMarginsNotification: (payload) =>
+			element.setMargins({
+				left: readNumber(payload, "left"),
+				top: readNumber(payload, "top"),
+				right: readNumber(payload, "right"),
+				bottom: readNumber(payload, "bottom"),
+			}),
+		IViewRefreshNotification: (payload) => view.refresh(readFlag(payload, "forced")),
+		IViewSetRefreshOnResizeEnabledNotification: (payload) =>
+			element.setRefreshOnResize(readFlag(payload, "enabled")),
+		IViewAddCustomCssNotification(payload) {
+			const style = document.createElement("style");
+			style.textContent = readText(payload, "css");
+			document.head.append(style);
+		},
+
+		IViewSetContentSelectionEnabledNotification: (payload) =>
+			view.setContentSelectionEnabled(readFlag(payload, "enabled")),
+		IViewClearContentSelectionNotification: () => view.clearContentSelection(),
+		IViewSetAllowedGestureTypesNotification: (payload) =>
+			view.setAllowedGestureTypes(readList(payload, "allowedGestureTypes") as ReaderViewGestureType[]),
+		IViewSetContentDocumentEventHandlersEnabledNotification: (payload) =>
+			view.setScriptedContentDocumentEventHandlersEnabled(readFlag(payload, "enabled")),
+
+		IViewSetContentOnLoadingNotification: (payload) => view.setContentOnLoading(readHtml(payload)),
+		IViewSetContentOnEmptyPageNotification: (payload) => view.setContentOnEmptyPage(readHtml(payload)),
+		IViewSetContentOnActiveRendererMissingNotification: (payload) =>
+			view.setContentOnActiveRendererMissing(readHtml(payload)),
+		IViewSetContentOnLoadErrorNotification(payload) {
+			const html = readOptionalText(payload, "html");
+			const buttonText = readOptionalText(payload, "buttonText") ?? "Retry";
+			view.setContentOnLoadError(html && createCustomContentOnLoadError(view, html, buttonText));
+		},
+	};
+	return new Map(Object.entries(commands));
+}
+
+/** An empty text is content too: it shows nothing. */
+function readHtml(payload: BridgePayload): string | null {
+	return typeof payload.html === "string" ? payload.html : null;
+}
+
+function addRenderer(view: ReaderView, payload: BridgePayload): void {
+	const configuration = readRecord(payload, "configuration");
+	const name = String(readNumber(configuration, "rendererId"));
+	const type = readText(configuration, "type");
+	if (view.getRendererByName(name)) {
+		Logger.logError(new NativeSdkError("RENDERER_ID_ALREADY_IN_USE"));
+	}
+	const renderer = createRenderer(type, { ...readOptionalRecord(configuration, "options"), name });
+	if (renderer) {
+		view.addRenderer(renderer, readOptionalText(payload, "mediaQueryRule"));
+	} else {
+		Logger.logError(`Unknown renderer type: ${type}`);
+	}
+}
+
+function findReaderDocuments(
+	references: readonly unknown[],
+	readerPublications: ReadonlyMap<number, IReaderPublication>,
+): IReaderDocument[] {
+	const readerDocuments: IReaderDocument[] = [];
+	const spines = new Map<number, readonly IReaderDocument[]>();
+	for (const reference of references.filter(isRecord)) {
+		const publicationId = readNumber(reference, "publicationId");
+		// Each call makes a new list, which adds up over the pages of a long PDF.
+		const spine = spines.get(publicationId) ?? readerPublications.get(publicationId)?.getSpine();
+		if (!spine) {
+			const message = `Got publicationId: ${publicationId}.`;
+			Logger.logError(new NativeSdkError("READER_PUBLICATION_NOT_FOUND", message));
+			continue;
+		}
+		spines.set(publicationId, spine);
+		const readerDocument = spine[readNumber(reference, "readerDocumentIndex")];
+		if (readerDocument) {
+			readerDocuments.push(readerDocument);
+		}
+	}
+	return readerDocuments;
+}

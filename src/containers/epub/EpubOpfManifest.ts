@@ -1,0 +1,139 @@
+import { MediaTypeDetector } from "../../core/io/MediaTypeDetector.ts";
+import { Logger } from "../../core/logging/Logger.ts";
+import type { URL } from "../../core/url/URL.ts";
+import { URLUtils } from "../../core/url/URLUtils.ts";
+import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
+import { isOpfElement, readWords } from "./opfElements.ts";
+
+/** A resource that the package lists. */
+export class EpubOpfManifestItem {
+	readonly id: string;
+	/** In lower case. */
+	readonly mediaType: string;
+	readonly element: Element;
+	readonly properties: readonly string[];
+	readonly mediaOverlayId: string | null;
+	readonly #url: URL;
+
+	constructor(element: Element, id: string, mediaType: string, url: URL) {
+		this.element = element;
+		this.id = id;
+		this.mediaType = mediaType.toLowerCase();
+		this.#url = url;
+		this.properties = readWords(element, "properties");
+		this.mediaOverlayId = element.getAttribute("media-overlay");
+	}
+
+	getContentUrl(): URL {
+		return this.#url;
+	}
+}
+
+/** The resources of a package, by id and by URL. */
+export class EpubOpfManifest {
+	readonly #items: EpubOpfManifestItem[] = [];
+	readonly #byId = new Map<string, EpubOpfManifestItem>();
+	readonly #byUrl = new Map<string, EpubOpfManifestItem>();
+	readonly #byLowerCaseUrl = new Map<string, EpubOpfManifestItem>();
+	#navigationItem: EpubOpfManifestItem | null = null;
+	#coverItem: EpubOpfManifestItem | null = null;
+
+	constructor(element: Element, packageUrl: URL) {
+		Array.from(element.children).forEach((child, position) => {
+			const item = isOpfElement(child, "item") ? createItem(child, position, packageUrl) : null;
+			if (item) {
+				this.#add(item);
+			}
+		});
+	}
+
+	getItems(): readonly EpubOpfManifestItem[] {
+		return this.#items;
+	}
+
+	getNavigationItem(): EpubOpfManifestItem | null {
+		return this.#navigationItem;
+	}
+
+	getCoverItem(): EpubOpfManifestItem | null {
+		return this.#coverItem;
+	}
+
+	/** With accepted media types, an item of another type is replaced by a fallback that it names, if it can. */
+	getItemById(id: string, accept?: readonly string[]): EpubOpfManifestItem | null {
+		return this.#resolveFallback(this.#byId.get(id), accept);
+	}
+
+	/** Fragment and query of the URL play no part. */
+	getItemByUrl(url: URL, accept?: readonly string[]): EpubOpfManifestItem | null {
+		const key = URLUtils.getOriginAndPath(url);
+		const item = this.#byUrl.get(key) ?? this.#byLowerCaseUrl.get(key.toLowerCase());
+		return this.#resolveFallback(item, accept);
+	}
+
+	#add(item: EpubOpfManifestItem): void {
+		const key = URLUtils.getOriginAndPath(item.getContentUrl());
+		this.#items.push(item);
+		this.#byId.set(item.id, item);
+		this.#byUrl.set(key, item);
+		this.#byLowerCaseUrl.set(key.toLowerCase(), item);
+		if (item.properties.includes("nav")) {
+			this.#navigationItem = item;
+		}
+		if (item.properties.includes("cover-image")) {
+			this.#coverItem = item;
+		}
+	}
+
+	#resolveFallback(
+		item: EpubOpfManifestItem | undefined,
+		accept: readonly string[] | undefined,
+	): EpubOpfManifestItem | null {
+		if (!item || !accept) {
+			return item ?? null;
+		}
+		const mediaTypes = new Set(
+			accept.flatMap((type) =>
+				type.endsWith("/*") ? MediaTypeDetector.getMediaTypesFromCategory(type) : type,
+			),
+		);
+		if (mediaTypes.has(item.mediaType)) {
+			return item;
+		}
+		const visited = new Set([item.id]);
+		let id = this.#byId.get(item.id)?.element.getAttribute("fallback");
+		while (id && !visited.has(id)) {
+			visited.add(id);
+			const fallback = this.#byId.get(id);
+			if (fallback && mediaTypes.has(fallback.mediaType)) {
+				return fallback;
+			}
+			id = fallback?.element.getAttribute("fallback");
+		}
+		return item;
+	}
+}
+
+/** Null, with an error in the log, for an element that names no resource. */
+function createItem(element: Element, position: number, packageUrl: URL): EpubOpfManifestItem | null {
+	const [id, href, mediaType] = ["id", "href", "media-type"].map((name) => element.getAttribute(name));
+	if (!id || !href || !mediaType) {
+		const missing = id ? (href ? "media-type" : "href") : "id";
+		Logger.logError(
+			new EpubPublicationError(
+				EpubPublicationErrorType.OPF_MANIFEST_ITEM_ATTRIBUTE_NOT_FOUND,
+				`attrName="${missing}" in /manifest/item[${position}]`,
+			),
+		);
+		return null;
+	}
+	try {
+		return new EpubOpfManifestItem(element, id, mediaType, URLUtils.resolve(href, packageUrl));
+	} catch (error) {
+		const reason = error instanceof Error ? error.message : String(error);
+		Logger.logError(
+			new EpubPublicationError(EpubPublicationErrorType.INVALID_MANIFEST_ITEM_URL, `${href}: ${reason}`),
+		);
+		return null;
+	}
+}

@@ -1,0 +1,23 @@
+import { LumestraError } from "../../core/errors/LumestraError.ts";
+
+export const EpubPublicationErrorType = {
+	BASE_URL_MISSING: "BASE_URL_MISSING",
+	IDPF_OBFUSCATION_DECRYPTION_FAILED: "IDPF_OBFUSCATION_DECRYPTION_FAILED",
+	INVALID_OR_MISSING_NAV_OR_NCX_DOCUMENT: "INVALID_OR_MISSING_NAV_OR_NCX_DOCUMENT",
+	INVALID_NAV_DOCUMENT: "INVALID_NAV_DOCUMENT",
+	INVALID_MANIFEST_ITEM_URL: "INVALID_MANIFEST_ITEM_URL",
+	INVALID_MEDIA_OVERLAY: "INVALID_MEDIA_OVERLAY",
+	INVALID_OPF_METADATA: "INVALID_OPF_METADATA",
+	OPF_ELEMENT_NOT_FOUND: "OPF_ELEMENT_NOT_FOUND",
+	OPF_MANIFEST_ITEM_ATTRIBUTE_NOT_FOUND: "OPF_MANIFEST_ITEM_ATTRIBUTE_NOT_FOUND",
+	OPF_SPINE_ITEMREF_ATTRIBUTE_NOT_FOUND: "OPF_SPINE_ITEMREF_ATTRIBUTE_NOT_FOUND",
+	OPF_ATTRIBUTE_UNIQUE_IDENTIFIER_NOT_FOUND: "OPF_ATTRIBUTE_UNIQUE_IDENTIFIER_NOT_FOUND",
+} as const;
+export type EpubPublicationErrorType =
+	(typeof EpubPublicationErrorType)[keyof typeof EpubPublicationErrorType];
+
+export class EpubPublicationError extends LumestraError {
+	constructor(errorType: EpubPublicationErrorType, errorMessage?: string) {
+		super("core.publication.epub", errorType, errorMessage);
+	}
+}

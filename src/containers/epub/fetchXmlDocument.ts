@@ -1,0 +1,19 @@
+import type {
+	IResourceMetadata,
+	IResourceProvider,
+	IResourceRequestOptions,
+} from "../../core/io/resource.ts";
+import type { URL } from "../../core/url/URL.ts";
+import { DomParser } from "../../core/xml/DomParser.ts";
+
+/** Fetches a file of the container and parses it as XML. */
+export async function fetchXmlDocument(
+	provider: IResourceProvider,
+	url: URL | string,
+	options?: IResourceRequestOptions,
+): Promise<{ document: Document; metadata: IResourceMetadata }> {
+	const response = await provider.fetch(url, options);
+	const metadata = response.getMetadata();
+	const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
+	return { document: new DomParser().parseXmlString(await response.asText(), path), metadata };
+}

@@ -1,0 +1,136 @@
+import { isElement, isText } from "./domSteps.ts";
+import {
+	type CfiPlace,
+	EpubCfiIntendedTargetType,
+	EpubCfiResolvedLocalPath,
+	EpubCfiResolverErrorType,
+	EpubCfiVirtualTarget,
+	getDocumentOf,
+} from "./EpubCfiResolvedLocalPath.ts";
+import type {
+	IEpubCfiElementStepNode,
+	IEpubCfiLocalPathNode,
+	IEpubCfiTextStepNode,
+	IEpubCfiXmlIdAssertionNode,
+} from "./syntaxTree.ts";
+
+/** Walks the steps of a local path from a place. Steps that lead nowhere end before or after all children. */
+export function resolveLocalPath(
+	ast: IEpubCfiLocalPathNode | null,
+	place: CfiPlace,
+): EpubCfiResolvedLocalPath {
+	const resolved = new EpubCfiResolvedLocalPath(ast, place);
+	if (!ast) {
+		return resolved;
+	}
+	let node = resolved.getTargetNode() ?? resolved.container;
+	for (const step of ast.steps) {
+		node = step.type === "STEP_TEXT" ? takeTextStep(resolved, node, step) : takeStep(resolved, node, step);
+	}
+	if (resolved.virtualTarget) {
+		resolved.container = node;
+		resolved.offset =
+			resolved.virtualTarget === EpubCfiVirtualTarget.FIRST_CHILD ? 0 : node.childNodes.length;
+	} else if (node.parentNode) {
+		resolved.container = node.parentNode;
+		resolved.offset = getIndex(node);
+	}
+	return resolved;
+}
+
+export function getIndex(node: Node): number {
+	let index = 0;
+	for (let before = node.previousSibling; before; before = before.previousSibling) {
+		index++;
+	}
+	return index;
+}
+
+function takeStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfiElementStepNode): Node {
+	resolved.intendedTargetType = EpubCfiIntendedTargetType.ELEMENT;
+	if (resolved.virtualTarget) {
+		const repaired = checkXmlId(resolved, node, step);
+		if (!resolved.virtualTarget) {
+			resolved.stepsResolved = true;
+		}
+		return repaired;
+	}
+	if (!isElement(node)) {
+		return node;
+	}
+	const index = step.stepValue / 2 - 1;
+	const child = node.children[index];
+	if (!child) {
+		resolved.virtualTarget = index < 0 ? EpubCfiVirtualTarget.FIRST_CHILD : EpubCfiVirtualTarget.LAST_CHILD;
+		if (index > node.childElementCount) {
+			resolved.createResolverError(EpubCfiResolverErrorType.STEP_VALUE_OUT_OF_BOUNDS, node, step);
+			resolved.stepsResolved = false;
+		}
+	}
+	return checkXmlId(resolved, child ?? node, step);
+}
+
+/** An id outweighs the count of elements: it survives when a publisher inserts something before it. */
+function checkXmlId(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfiElementStepNode): Node {
+	const assertion = getXmlIdAssertion(step);
+	const id = !resolved.virtualTarget && isElement(node) ? node.id : "";
+	if (!assertion) {
+		resolved.missingXmlIdAssertions ||= id !== "";
+		return node;
+	}
+	if (id === assertion.xmlId) {
+		return node;
+	}
+	const match = getDocumentOf(node)?.getElementById(assertion.xmlId);
+	// Spine items and manifest items refer to each other by id: one must not stand in for the other.
+	if (!match || (isItemRef(node) && !isItemRef(match))) {
+		resolved.createResolverError(EpubCfiResolverErrorType.XML_ID_ASSERTION_FAILED, node, assertion);
+		return node;
+	}
+	resolved.repairedWithXmlIdAssertions = true;
+	resolved.virtualTarget = null;
+	return match;
+}
+
+function getXmlIdAssertion({ assertion }: IEpubCfiElementStepNode): IEpubCfiXmlIdAssertionNode | null {
+	return assertion?.type === "ASSERTION_XML_ID" && assertion.xmlId ? assertion : null;
+}
+
+function isItemRef(node: Node): boolean {
+	return isElement(node) && node.localName === "itemref";
+}
+
+function takeTextStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfiTextStepNode): Node {
+	resolved.intendedTargetType = EpubCfiIntendedTargetType.TEXT;
+	if (resolved.virtualTarget || !isElement(node)) {
+		return node;
+	}
+	const elementIndex = Math.floor(step.stepValue / 2) - 1;
+	const elementBefore = node.children[elementIndex];
+	if (!elementBefore && elementIndex >= 0) {
+		resolved.virtualTarget = EpubCfiVirtualTarget.LAST_CHILD;
+		resolved.createResolverError(EpubCfiResolverErrorType.STEP_VALUE_OUT_OF_BOUNDS, node, step);
+		resolved.stepsResolved = false;
+		return node;
+	}
+	const first = elementBefore ? elementBefore.nextSibling : node.firstChild;
+	if (!first) {
+		resolved.virtualTarget = elementBefore
+			? EpubCfiVirtualTarget.LAST_CHILD
+			: EpubCfiVirtualTarget.FIRST_CHILD;
+		return node;
+	}
+	// Without text in the run, the target is what follows: the run ends there at once.
+	return getTextRun(first)[0] ?? first;
+}
+
+/** The text nodes from a node on, up to the next element. */
+export function getTextRun(first: Node): Text[] {
+	const run: Text[] = [];
+	for (let node: Node | null = first; node && !isElement(node); node = node.nextSibling) {
+		if (isText(node)) {
+			run.push(node);
+		}
+	}
+	return run;
+}

@@ -1,0 +1,58 @@
+import { readBlock, ShaDigest } from "./ShaDigest.ts";
+
+const roundConstants = new Int32Array([
+	0x428a2f98, 0x71374491, 0xb5c0fbcf, 0xe9b5dba5, 0x3956c25b, 0x59f111f1, 0x923f82a4, 0xab1c5ed5, 0xd807aa98,
+	0x12835b01, 0x243185be, 0x550c7dc3, 0x72be5d74, 0x80deb1fe, 0x9bdc06a7, 0xc19bf174, 0xe49b69c1, 0xefbe4786,
+	0x0fc19dc6, 0x240ca1cc, 0x2de92c6f, 0x4a7484aa, 0x5cb0a9dc, 0x76f988da, 0x983e5152, 0xa831c66d, 0xb00327c8,
+	0xbf597fc7, 0xc6e00bf3, 0xd5a79147, 0x06ca6351, 0x14292967, 0x27b70a85, 0x2e1b2138, 0x4d2c6dfc, 0x53380d13,
+	0x650a7354, 0x766a0abb, 0x81c2c92e, 0x92722c85, 0xa2bfe8a1, 0xa81a664b, 0xc24b8b70, 0xc76c51a3, 0xd192e819,
+	0xd6990624, 0xf40e3585, 0x106aa070, 0x19a4c116, 0x1e376c08, 0x2748774c, 0x34b0bcb5, 0x391c0cb3, 0x4ed8aa4a,
+	0x5b9cca4f, 0x682e6ff3, 0x748f82ee, 0x78a5636f, 0x84c87814, 0x8cc70208, 0x90befffa, 0xa4506ceb, 0xbef9a3f7,
+	0xc67178f2,
+]);
+
+/** SHA-256 of a message that arrives in pieces. */
+export class Sha256 extends ShaDigest {
+	readonly #schedule = new Int32Array(64);
+
+	constructor() {
+		super([0x6a09e667, 0xbb67ae85, 0x3c6ef372, 0xa54ff53a, 0x510e527f, 0x9b05688c, 0x1f83d9ab, 0x5be0cd19]);
+	}
+
+	protected override compress(bytes: Uint8Array, position: number): void {
+		const w = this.#schedule;
+		readBlock(w, bytes, position);
+		for (let i = 16; i < 64; i++) {
+			const x = w[i - 15] as number;
+			const y = w[i - 2] as number;
+			const s0 = rotateRight(x, 7) ^ rotateRight(x, 18) ^ (x >>> 3);
+			const s1 = rotateRight(y, 17) ^ rotateRight(y, 19) ^ (y >>> 10);
+			w[i] = (w[i - 16] as number) + s0 + (w[i - 7] as number) + s1;
+		}
+		let [a, b, c, d, e, f, g, h] = Int32Array.from(this.state) as unknown as EightWords;
+		for (let i = 0; i < 64; i++) {
+			const s1 = rotateRight(e, 6) ^ rotateRight(e, 11) ^ rotateRight(e, 25);
+			const s0 = rotateRight(a, 2) ^ rotateRight(a, 13) ^ rotateRight(a, 22);
+			const choice = (e & f) ^ (~e & g);
+			const majority = (a & b) ^ (a & c) ^ (b & c);
+			const t = (h + s1 + choice + (roundConstants[i] as number) + (w[i] as number)) | 0;
+			h = g;
+			g = f;
+			f = e;
+			e = (d + t) | 0;
+			d = c;
+			c = b;
+			b = a;
+			a = (t + s0 + majority) | 0;
+		}
+		[a, b, c, d, e, f, g, h].forEach((word, i) => {
+			this.state[i] = (this.state[i] as number) + word;
+		});
+	}
+}
+
+type EightWords = [number, number, number, number, number, number, number, number];
+
+function rotateRight(word: number, bits: number): number {
+	return (word >>> bits) | (word << (32 - bits));
+}

@@ -1,0 +1,91 @@
+export enum NodeType {
+	XML_ELEMENT = 1,
+	TEXT = 3,
+}
+
+export interface XmlElementAttributeData {
+	localName: string;
+	namespaceURI: string | null;
+	prefix: string | null;
+	value: string;
+}
+
+export interface TextNodeData {
+	nodeType: NodeType.TEXT;
+	data: string;
+}
+
+/** A copy of an element that can be sent as a message. */
+export interface XmlElementNodeData {
+	attributes: XmlElementAttributeData[];
+	/** Empty unless a deep copy was asked for. */
+	childNodes: (XmlElementNodeData | TextNodeData)[];
+	namespaceURI: string | null;
+	/** The local name, without a prefix. */
+	nodeName: string;
+	nodeType: NodeType.XML_ELEMENT;
+	prefix: string | null;
+}
+
+const maximumValueLength = 10_000;
+
+export class NodeDataUtils {
+	/** Leaves out "src" attributes and very long values: both may carry a whole picture as a data URL. */
+	static createXmlElementAttributeData(element: Element): XmlElementAttributeData[] {
+		const attributes: XmlElementAttributeData[] = [];
+		for (const { localName, namespaceURI, prefix, name, value } of Array.from(element.attributes)) {
+			if (localName === "src") {
+				continue;
+			}
+			if (value.length > maximumValueLength) {
+				console.warn(
+					`Skipped attribute "${name}" on <${element.tagName}>. The value exceeded the maximum length.`,
+				);
+				continue;
+			}
+			attributes.push({ localName, namespaceURI, prefix, value });
+		}
+		return attributes;
+	}
+
+	static createXmlElementNodeData(element: Element, deep = false): XmlElementNodeData {
+		return {
+			attributes: NodeDataUtils.createXmlElementAttributeData(element),
+			childNodes: deep ? createChildNodeData(element) : [],
+			namespaceURI: element.namespaceURI,
+			nodeName: element.localName,
+			nodeType: NodeType.XML_ELEMENT,
+			prefix: element.prefix,
+		};
+	}
+
+	static isTextNodeData(value: unknown): value is TextNodeData {
+		return isNodeData(value, NodeType.TEXT) && typeof value.data === "string";
+	}
+
+	static isXmlElementNodeData(value: unknown): value is XmlElementNodeData {
+		return isNodeData(value, NodeType.XML_ELEMENT) && Array.isArray(value.childNodes);
+	}
+}
+
+function createChildNodeData(element: Element): (XmlElementNodeData | TextNodeData)[] {
+	const children: (XmlElementNodeData | TextNodeData)[] = [];
+	for (let child = element.firstChild; child; child = child.nextSibling) {
+		if (child.nodeType === NodeType.XML_ELEMENT) {
+			children.push(NodeDataUtils.createXmlElementNodeData(child as Element, true));
+		} else if (child.nodeType === NodeType.TEXT) {
+			children.push({ nodeType: NodeType.TEXT, data: (child as Text).data });
+		}
+	}
+	return children;
+}
+
+/** Event targets carry a `parent`; they are another kind of record. */
+function isNodeData(value: unknown, nodeType: NodeType): value is Record<string, unknown> {
+	return (
+		typeof value === "object" &&
+		value !== null &&
+		(value as Record<string, unknown>).nodeType === nodeType &&
+		!("parent" in value)
+	);
+}

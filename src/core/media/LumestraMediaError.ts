@@ -1,0 +1,12 @@
+import { LumestraError } from "../errors/LumestraError.ts";
+
+export const LumestraMediaErrorType = {
+	MEDIA_LOAD_TIMEOUT: "MEDIA_LOAD_TIMEOUT",
+} as const;
+export type LumestraMediaErrorType = (typeof LumestraMediaErrorType)[keyof typeof LumestraMediaErrorType];
+
+export class LumestraMediaError extends LumestraError {
+	constructor(errorType: LumestraMediaErrorType, errorMessage?: string) {
+		super("lumestra.core.media", errorType, errorMessage);
+	}
+}

@@ -1,0 +1,40 @@
+import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
+
+let platformParser: DOMParser | undefined;
+
+/** Parses texts to documents. The path names the document in the errors it throws. */
+export class DomParser {
+	parseHtmlString(text: string, path: string): Document {
+		return parse(text, path, "text/html");
+	}
+
+	parseXhtmlString(text: string, path: string): Document {
+		return parse(text, path, "application/xhtml+xml");
+	}
+
+	parseXmlString(text: string, path: string): Document {
+		return parse(text, path, "application/xml");
+	}
+}
+
+function parse(text: string, path: string, type: DOMParserSupportedType): Document {
+	platformParser ??= new DOMParser();
+	const document = platformParser.parseFromString(text, type);
+	const error = findParserError(document);
+	if (error) {
+		const message = `"${path}": ${error.textContent ?? ""}`;
+		throw new CoreXmlError(CoreXmlErrorType.DOM_PARSE_ERROR, document, message);
+	}
+	return document;
+}
+
+/**
+ * Browsers report errors inside the document: as its root, at the start of what they could read, or in the
+ * body of a page of their own.
+ */
+function findParserError(document: Document): Element | undefined {
+	const root: Element | null = document.documentElement;
+	const body: Element | null = document.body;
+	const places = [root, root?.firstElementChild, body?.firstElementChild];
+	return places.find((element) => element?.localName === "parsererror") ?? undefined;
+}

@@ -1,0 +1,109 @@
+import { XmlNamespace } from "../dom/XmlNamespace.ts";
+import { Logger } from "../logging/Logger.ts";
+import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
+import { DomParser } from "./DomParser.ts";
+import { repairSelfClosingTags } from "./repairSelfClosingTags.ts";
+
+const htmlDoctype = /<!DOCTYPE\s+html\s*[>[]/i;
+
+/**
+ * Reads a content document: as XHTML, or as HTML when it is not well-formed or `isHtml` is set. It never throws;
+ * what fails is logged and leaves no document.
+ */
+export class XhtmlParser {
+	readonly #path: string;
+	#xhtmlDocument: Document | null = null;
+	#htmlDocument: Document | null = null;
+	#parserError: Document | null = null;
+	#xmlHeader = "";
+
+	constructor(text: string, path: string, isHtml: boolean) {
+		this.#path = path;
+		const htmlText = isHtml ? text : this.#parseXhtml(text);
+		if (htmlText !== null) {
+			this.#parseHtml(htmlText);
+		}
+	}
+
+	getDocument(): Document | null {
+		return this.#xhtmlDocument ?? this.#htmlDocument;
+	}
+
+	/** The document that holds the platform's report of the first failure. */
+	getParserError(): Document | null {
+		return this.#parserError;
+	}
+
+	/** The XML declaration, or the empty text. */
+	getXmlHeader(): string {
+		return this.#xmlHeader;
+	}
+
+	isHtmlDocument(): boolean {
+		return this.#htmlDocument !== null;
+	}
+
+	isXhtmlDocument(): boolean {
+		return this.#xhtmlDocument !== null;
+	}
+
+	/** Returns the text to parse as HTML where this fails, else null. */
+	#parseXhtml(original: string): string | null {
+		const text = this.#replaceProlog(original);
+		try {
+			const document = new DomParser().parseXhtmlString(text, this.#path);
+			if (isHtmlRoot(document)) {
+				this.#xhtmlDocument = document;
+				return null;
+			}
+			const rootTagName = document.documentElement.localName;
+			Logger.logWarning(this.#createError("INVALID_XHTML_DOCUMENT", ` rootTagName="${rootTagName}"`));
+			return text;
+		} catch (error) {
+			Logger.logWarning(error);
+			Logger.logWarning(this.#createError("INVALID_XHTML_DOCUMENT"));
+			this.#parserError = errorDocument(error);
+			Logger.logInfo(`Falling back to HTML parser for: ${this.#path}`);
+			return repairSelfClosingTags(text);
+		}
+	}
+
+	#parseHtml(text: string): void {
+		try {
+			const document = new DomParser().parseHtmlString(text, this.#path);
+			if (isHtmlRoot(document)) {
+				this.#htmlDocument = document;
+			}
+		} catch (error) {
+			Logger.logError(error);
+			Logger.logError(this.#createError("INVALID_HTML_DOCUMENT"));
+			this.#parserError ??= errorDocument(error);
+		}
+	}
+
+	/** Gives every document the type of plain HTML: older ones put the HTML parser in a quirks mode. */
+	#replaceProlog(text: string): string {
+		const start = text.search(/<html/i);
+		if (start <= 0) {
+			return text;
+		}
+		const prolog = text.slice(0, start);
+		this.#xmlHeader = /^<\?xml.*?\?>/s.exec(prolog)?.[0] ?? "";
+		return htmlDoctype.test(prolog)
+			? text
+			: `${this.#xmlHeader}<!DOCTYPE html>\n<html${text.slice(start + "<html".length)}`;
+	}
+
+	#createError(type: CoreXmlErrorType, details = ""): CoreXmlError {
+		return new CoreXmlError(CoreXmlErrorType[type], null, `path="${this.#path}"${details}`);
+	}
+}
+
+function isHtmlRoot(document: Document): boolean {
+	const root: Element | null = document.documentElement;
+	return root?.localName === "html" && root.namespaceURI === XmlNamespace.HTML;
+}
+
+function errorDocument(error: unknown): Document | null {
+	return error instanceof CoreXmlError ? error.parserErrorDocument : null;
+}

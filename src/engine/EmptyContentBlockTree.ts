@@ -1,0 +1,29 @@
+import type { IContentBlock, IContentBlockTree } from "./contracts/content.ts";
+import type { IReaderDocument } from "./contracts/publication.ts";
+
+/** For documents without text that could be divided into blocks. */
+export class EmptyContentBlockTree implements IContentBlockTree {
+	readonly #readerDocument: IReaderDocument;
+
+	constructor(readerDocument: IReaderDocument) {
+		this.#readerDocument = readerDocument;
+	}
+
+	destroy(): void {}
+
+	getContentBlockById(): null {
+		return null;
+	}
+
+	getContentBlocks(): readonly IContentBlock[] {
+		return [];
+	}
+
+	getReaderDocument(): IReaderDocument {
+		return this.#readerDocument;
+	}
+
+	toSerializableData(): unknown[] {
+		return [];
+	}
+}

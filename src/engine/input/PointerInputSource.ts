@@ -1,0 +1,30 @@
+import {
+	applyTouchAction,
+	emitPointerEngineEvent,
+	type InputSource,
+	type InputSourceParts,
+} from "./inputSources.ts";
+import { PointerTracking } from "./pointerTracking.ts";
+
+export class PointerInputSource implements InputSource {
+	readonly #tracking: PointerTracking;
+
+	constructor(parts: InputSourceParts) {
+		applyTouchAction(parts);
+		this.#tracking = new PointerTracking({
+			startTarget: parts.listenerTarget,
+			window: parts.window,
+			isMouseSwipeAllowed: parts.readerView.getOptions().gestureOptions.swipeNavigation.pointerTypes.mouse,
+			dragTarget: parts.listenerTarget,
+			report: (report) => emitPointerEngineEvent(report, parts),
+		});
+	}
+
+	enable(): void {
+		this.#tracking.enable();
+	}
+
+	disable(): void {
+		this.#tracking.disable();
+	}
+}

@@ -1,0 +1,28 @@
+import {
+	applyTouchAction,
+	emitPointerEngineEvent,
+	type InputSource,
+	type InputSourceParts,
+} from "./inputSources.ts";
+import { TouchMouseTracking } from "./touchMouseTracking.ts";
+
+export class TouchMouseInputSource implements InputSource {
+	readonly #tracking: TouchMouseTracking;
+
+	constructor(parts: InputSourceParts) {
+		applyTouchAction(parts);
+		this.#tracking = new TouchMouseTracking({
+			startTarget: parts.listenerTarget,
+			window: parts.window,
+			report: (report) => emitPointerEngineEvent(report, parts),
+		});
+	}
+
+	enable(): void {
+		this.#tracking.enable();
+	}
+
+	disable(): void {
+		this.#tracking.disable();
+	}
+}

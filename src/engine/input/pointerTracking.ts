@@ -1,0 +1,225 @@
+export type PointerEventType = "pointerdown" | "pointermove" | "pointerup" | "pointercancel";
+
+/** One step of one pointer, told by a pointer, touch or mouse event. */
+export interface PointerReport {
+	type: PointerEventType;
+	domEvent: PointerEvent | TouchEvent | MouseEvent;
+	/** What the DOM event was aimed at; null for a cancellation made by the tracking itself. */
+	target: EventTarget | null;
+	/** Whether the page's content had prevented the default before the tracking saw the event. */
+	isDefaultPrevented: boolean;
+	buttons: number;
+	cancelable: boolean;
+	clientX: number;
+	clientY: number;
+	ctrlKey: boolean;
+	isPrimary: boolean;
+	isTrusted: boolean;
+	metaKey: boolean;
+	pageX: number;
+	pageY: number;
+	pointerId: number;
+	pointerType: string;
+	screenX: number;
+	screenY: number;
+}
+
+export interface PointerTrackingOptions {
+	/** Where a press must begin to be tracked. */
+	startTarget: EventTarget;
+	/** The window of that target: moves and ends are followed all over it. */
+	window: Window;
+	isMouseSwipeAllowed: boolean;
+	/** Takes the capture over from the pressed element once the pointer is dragged. */
+	dragTarget?: Element;
+	report: (report: PointerReport) => void;
+}
+
+interface ActivePointer {
+	last: PointerEvent;
+	captured: Element | null;
+	startX: number;
+	startY: number;
+}
+
+const followingTypes = ["pointermove", "pointerup", "pointercancel"] as const;
+
+/** A pen never stands quite still during a click, and a capture that moves takes the click with it. */
+const clickJitterPx = 4;
+
+/** Follows the pointers that go down on an element until they are lifted or cancelled. */
+export class PointerTracking {
+	readonly #options: PointerTrackingOptions;
+	readonly #active = new Map<number, ActivePointer>();
+	#enabled = false;
+
+	constructor(options: PointerTrackingOptions) {
+		this.#options = options;
+	}
+
+	enable(): void {
+		if (!this.#enabled) {
+			this.#enabled = true;
+			this.#options.startTarget.addEventListener("pointerdown", this);
+		}
+	}
+
+	/** Cancels what is in progress, so that nobody waits for a pointer to be lifted. */
+	disable(): void {
+		if (!this.#enabled) {
+			return;
+		}
+		this.#enabled = false;
+		this.#options.startTarget.removeEventListener("pointerdown", this);
+		const pointers = [...this.#active.values()];
+		this.#active.clear();
+		this.#stopFollowing();
+		for (const { last } of pointers) {
+			this.#options.report({
+				...pointerReport("pointercancel", last, false),
+				target: null,
+				cancelable: false,
+			});
+		}
+	}
+
+	handleEvent(event: Event): void {
+		const pointerEvent = event as PointerEvent;
+		// Read before the tracking prevents the platform's own pinch: that is not the content's doing.
+		const isDefaultPrevented = event.defaultPrevented;
+		switch (event.type) {
+			case "pointerdown":
+				this.#start(pointerEvent);
+				this.#options.report(pointerReport("pointerdown", pointerEvent, isDefaultPrevented));
+				break;
+			case "pointermove":
+				if (this.#move(pointerEvent)) {
+					this.#options.report(pointerReport("pointermove", pointerEvent, isDefaultPrevented));
+				}
+				break;
+			case "pointerup":
+			case "pointercancel":
+				if (this.#end(pointerEvent)) {
+					this.#options.report(pointerReport(event.type, pointerEvent, isDefaultPrevented));
+				}
+				break;
+		}
+	}
+
+	#start(event: PointerEvent): void {
+		if (this.#active.size === 0) {
+			for (const type of followingTypes) {
+				this.#options.window.addEventListener(type, this);
+			}
+		}
+		this.#active.set(event.pointerId, {
+			last: event,
+			captured: this.#mayCapture(event) ? capture(this.#pressedElement(event), event.pointerId) : null,
+			startX: event.screenX,
+			startY: event.screenY,
+		});
+		this.#preventPlatformPinch(event);
+	}
+
+	#move(event: PointerEvent): boolean {
+		this.#preventPlatformPinch(event);
+		const pointer = this.#active.get(event.pointerId);
+		if (!pointer) {
+			return false;
+		}
+		pointer.last = event;
+		const { dragTarget } = this.#options;
+		if (dragTarget && pointer.captured && pointer.captured !== dragTarget) {
+			const distance = Math.hypot(event.screenX - pointer.startX, event.screenY - pointer.startY);
+			if (distance > clickJitterPx) {
+				pointer.captured = capture(dragTarget, event.pointerId);
+			}
+		}
+		return true;
+	}
+
+	#end(event: PointerEvent): boolean {
+		this.#preventPlatformPinch(event);
+		const pointer = this.#active.get(event.pointerId);
+		if (!pointer) {
+			return false;
+		}
+		release(pointer.captured, event.pointerId);
+		this.#active.delete(event.pointerId);
+		if (this.#active.size === 0) {
+			this.#stopFollowing();
+		}
+		return true;
+	}
+
+	#stopFollowing(): void {
+		for (const type of followingTypes) {
+			this.#options.window.removeEventListener(type, this);
+		}
+	}
+
+	#mayCapture(event: PointerEvent): boolean {
+		const isSwipe =
+			event.pointerType !== "mouse" || (this.#options.isMouseSwipeAllowed && event.buttons === 1);
+		// A captured pointer cannot extend a text selection. The window is asked, since pictures of a book can take
+		// the place of its document's members.
+		const selection = this.#options.window.getSelection();
+		return isSwipe && (!selection || selection.isCollapsed);
+	}
+
+	#pressedElement(event: PointerEvent): Element {
+		const target = event.target as Node | null;
+		return target?.nodeType === 1 ? (target as Element) : this.#options.window.document.documentElement;
+	}
+
+	#preventPlatformPinch(event: PointerEvent): void {
+		if (event.cancelable && this.#active.size >= 2) {
+			event.preventDefault();
+		}
+	}
+}
+
+function capture(element: Element, pointerId: number): Element | null {
+	try {
+		element.setPointerCapture(pointerId);
+		return element;
+	} catch {
+		// The pointer may have ended already.
+		return null;
+	}
+}
+
+function release(element: Element | null, pointerId: number): void {
+	try {
+		element?.releasePointerCapture(pointerId);
+	} catch {
+		// The platform may have released it already.
+	}
+}
+
+function pointerReport(
+	type: PointerEventType,
+	event: PointerEvent,
+	isDefaultPrevented: boolean,
+): PointerReport {
+	return {
+		type,
+		domEvent: event,
+		target: event.target,
+		isDefaultPrevented,
+		buttons: event.buttons,
+		cancelable: event.cancelable,
+		clientX: event.clientX,
+		clientY: event.clientY,
+		ctrlKey: event.ctrlKey,
+		isPrimary: event.isPrimary,
+		isTrusted: event.isTrusted,
+		metaKey: event.metaKey,
+		pageX: event.pageX,
+		pageY: event.pageY,
+		pointerId: event.pointerId,
+		pointerType: event.pointerType,
+		screenX: event.screenX,
+		screenY: event.screenY,
+	};
+}

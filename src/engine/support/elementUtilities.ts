@@ -1,0 +1,17 @@
+import type { ElementStyle } from "../view/renderableTypes.ts";
+
+/** Leaves out properties that the platform doesn't know. */
+export function applyStyles(element: HTMLElement, style: ElementStyle): void {
+	const inlineStyle = element.style as CSSStyleDeclaration & Record<string, unknown>;
+	for (const [property, value] of Object.entries(style)) {
+		if (typeof inlineStyle[property] === "string") {
+			inlineStyle[property] = value;
+		}
+	}
+}
+
+/** The keys that only the second record has. */
+export function getMissingKeys(record: object, other: object): string[] {
+	const keys = Object.keys(record);
+	return Object.keys(other).filter((key) => !keys.includes(key));
+}

@@ -1,0 +1,69 @@
+import { logFailure } from "../../core/logging/logFailure.ts";
+import type { ReaderViewModel } from "./ReaderViewModel.ts";
+import type { RendererSwitch } from "./RendererSwitch.ts";
+
+/** Names of older Safari versions. */
+interface WebkitFullscreenDocument {
+	webkitFullscreenElement?: Element | null;
+}
+
+/** Lays the pages out anew after a change of size or options; many changes in a row cost one run. */
+export class ViewRefresh {
+	readonly #model: ReaderViewModel;
+	readonly #renderers: RendererSwitch;
+	#timer: ReturnType<typeof setTimeout> | undefined;
+	/** Stays set until a run could do its work. */
+	#forced = false;
+
+	constructor(model: ReaderViewModel, renderers: RendererSwitch) {
+		this.#model = model;
+		this.#renderers = renderers;
+	}
+
+	request(force: boolean): void {
+		clearTimeout(this.#timer);
+		if (this.#model.getHostElement()) {
+			this.#forced ||= force;
+			const delayMs = this.#forced ? 0 : this.#model.getOptions().refreshDelayMs;
+			this.#timer = setTimeout(() => this.#run(), delayMs);
+		}
+	}
+
+	/** The next run is a forced one, whatever asks for it. */
+	forceNext(): void {
+		this.#forced = true;
+	}
+
+	destroy(): void {
+		clearTimeout(this.#timer);
+	}
+
+	#run(): void {
+		const hostElement = this.#model.getHostElement();
+		if (!hostElement || hostElement.clientWidth === 0 || hostElement.clientHeight === 0) {
+			return;
+		}
+		if (!this.#forced && (this.#isPageInFullscreen(hostElement) || !this.#hasNewSize(hostElement))) {
+			return;
+		}
+		this.#forced = false;
+		try {
+			this.#renderers.select(true);
+		} catch (error) {
+			logFailure(error);
+		}
+	}
+
+	/** A video that fills the screen changes the view's size for a while, and a new layout would end it. */
+	#isPageInFullscreen({ ownerDocument }: HTMLElement): boolean {
+		const element =
+			ownerDocument.fullscreenElement ?? (ownerDocument as WebkitFullscreenDocument).webkitFullscreenElement;
+		const runtime = this.#renderers.getCurrentEntry()?.runtime;
+		return Boolean(element && runtime?.getRenderablePageByElement(element));
+	}
+
+	#hasNewSize({ clientWidth, clientHeight }: HTMLElement): boolean {
+		const current = this.#renderers.getReaderViewDimensions();
+		return clientWidth !== current?.width || clientHeight !== current.height;
+	}
+}

@@ -1,0 +1,315 @@
+import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import { ContentDocumentFlowMode } from "../../../core/publication/enumerations.ts";
+import { NavigationAction } from "../../../core/readingsystem/viewEnumerations.ts";
+import type { IContentLocation } from "../../contracts/content.ts";
+import type { IReaderDocument, IReaderPublication } from "../../contracts/publication.ts";
+import { EngineError } from "../../EngineError.ts";
+import { InternalReaderViewEvent } from "../../events/internalReaderViewEvents.ts";
+import { NavigationEndedEngineEvent, NavigationStartedEngineEvent } from "../../events/readerViewEvents.ts";
+import type { ReaderViewModel } from "../ReaderViewModel.ts";
+import type { RendererRuntimeEntry } from "../readerViewModelTypes.ts";
+import type { NavigationContentRanges } from "../rendererTypes.ts";
+import {
+	createContentLocationResolver,
+	type NavigationTarget,
+	StartContentLocationResolver,
+} from "./contentLocationResolvers.ts";
+import { NavigationRangeResult } from "./NavigationRangeResult.ts";
+import { NavigationEnd, NavigationTask } from "./NavigationTask.ts";
+
+export interface GoToOptions {
+	/** The reading position is then where the visible content begins, not the target itself. */
+	setReadingPositionToVisibleRangeStart?: boolean | undefined;
+}
+
+interface NavigationRequest {
+	action: NavigationAction;
+	target: NavigationTarget | null | undefined;
+	dueToRenderingConfigChanged: boolean;
+	options?: GoToOptions | null | undefined;
+	rangeToKeepInView?: IContentLocation | undefined;
+}
+
+/** Where the next visible range should put the reading position. */
+export interface ReadingPositionIntent {
+	target: IContentLocation | null;
+	useRangeStart: boolean;
+}
+
+const loaderDelayMs = 150;
+const noRanges: NavigationContentRanges = { previous: null, visible: null, next: null };
+
+/** The navigations of one view: at most one runs, and a newer one cancels it. */
+export class ViewNavigation {
+	readonly #model: ReaderViewModel;
+	#task: NavigationTask | null = null;
+	/** The action that "navigationStarted" told last; null once its end was told. */
+	#announcedAction: NavigationAction | null = null;
+	#counter = 0;
+	#attempts = 0;
+	#rangeResult = new NavigationRangeResult();
+	#contentRanges = noRanges;
+	#readingPositionIntent: ReadingPositionIntent | null = null;
+	#loaderTimer: ReturnType<typeof setTimeout> | null = null;
+	#lastEnd: NavigationEnd | null = null;
+	/** Since the runtime changed. */
+	#hasSucceeded = false;
+
+	constructor(model: ReaderViewModel) {
+		this.#model = model;
+	}
+
+	isNavigating(): boolean {
+		return this.#task !== null;
+	}
+
+	getActiveAction(): NavigationAction | null {
+		return this.#announcedAction;
+	}
+
+	/** Counts every go-to and every accepted navigation. */
+	getCounter(): number {
+		return this.#counter;
+	}
+
+	getRangeResult(): NavigationRangeResult {
+		return this.#rangeResult;
+	}
+
+	/** Answers only once: later reports of the same navigation leave the reader where he is. */
+	takeReadingPositionIntent(): ReadingPositionIntent | null {
+		const intent = this.#readingPositionIntent;
+		this.#readingPositionIntent = null;
+		return intent;
+	}
+
+	goTo(
+		target: NavigationTarget | null | undefined,
+		options?: GoToOptions | null,
+		dueToRenderingConfigChanged = false,
+	): Promise<void> {
+		this.#counter++;
+		return this.#start({ action: NavigationAction.GOTO, target, options, dueToRenderingConfigChanged });
+	}
+
+	navigate(
+		action: NavigationAction,
+		targetLocation?: IContentLocation,
+		rangeToKeepInView?: IContentLocation,
+	): Promise<void> {
+		if (!this.#model.canPerform(action)) {
+			return Promise.reject(new EngineError(LumestraErrorType.ABORTED));
+		}
+		this.#counter++;
+		return this.#start({
+			action,
+			target: targetLocation ?? this.#neighbourTarget(action),
+			dueToRenderingConfigChanged: false,
+			rangeToKeepInView,
+		});
+	}
+
+	/** A runtime was made, replaced or taken away. */
+	handleRuntimeChange(entry: RendererRuntimeEntry | null): void {
+		if (entry) {
+			this.#lastEnd = null;
+			this.#hasSucceeded = false;
+		}
+		if (this.#task) {
+			this.#task.setRuntimeEntry(entry);
+		} else if (entry) {
+			const position =
+				this.#model.getReadingPosition() ?? this.#model.getVisiblePages()[0]?.getStartContentLocation();
+			if (position) {
+				this.goTo(position, null, true).catch(logFailure);
+			}
+		}
+	}
+
+	handleReaderDocuments(
+		readerDocuments: readonly IReaderDocument[],
+		readerPublications: readonly IReaderPublication[],
+	): void {
+		this.#task?.setReaderDocuments(readerDocuments, readerPublications);
+	}
+
+	cancel(): void {
+		this.#task?.cancel();
+	}
+
+	hideLoader(): void {
+		if (this.#loaderTimer !== null) {
+			clearTimeout(this.#loaderTimer);
+			this.#loaderTimer = null;
+		}
+		const hostElement = this.#model.getHostElement();
+		if (hostElement) {
+			this.#model.getContents().loading.removeFrom(hostElement);
+		}
+	}
+
+	/** Ends what runs; reports of a runtime that is still being taken down go nowhere. */
+	destroy(): void {
+		this.cancel();
+		this.#rangeResult.destroy();
+	}
+
+	#neighbourTarget(action: NavigationAction): IContentLocation | undefined {
+		const { previous, next } = this.#contentRanges;
+		const isPaginated = this.#model
+			.getCurrentRuntimeEntry()
+			?.renderer.getSupportedFlowModes()
+			.includes(ContentDocumentFlowMode.PAGINATED);
+		switch (action) {
+			case NavigationAction.NEXT_RENDERABLE_PAGE:
+				return isPaginated ? next?.collapseToStart() : undefined;
+			case NavigationAction.PREVIOUS_RENDERABLE_PAGE:
+				return isPaginated ? previous?.collapseToStart() : undefined;
+			case NavigationAction.NEXT_CONTENT_RANGE:
+				return next?.collapseToStart();
+			case NavigationAction.PREVIOUS_CONTENT_RANGE:
+				return previous?.collapseToStart();
+			default:
+				return undefined;
+		}
+	}
+
+	#start(request: NavigationRequest): Promise<void> {
+		const model = this.#model;
+		const resolver = createContentLocationResolver(request.target);
+		const attempt = ++this.#attempts;
+		this.cancel();
+		const previousRanges = this.#contentRanges;
+		const rangeResult = this.#replaceRangeResult();
+		if (attempt !== this.#attempts || model.isDestroyed()) {
+			// A listener of these events went elsewhere, or the view is gone.
+			return Promise.reject(new EngineError(LumestraErrorType.ABORTED));
+		}
+		const task = new NavigationTask({
+			action: request.action,
+			resolver,
+			previousRanges,
+			rangeResult,
+			rangeToKeepInView: request.rangeToKeepInView,
+			hasHostElement: () => model.getHostElement() !== null,
+			onStarted: (target, action) => {
+				if (task === this.#task) {
+					this.#handleStart(request, target, action);
+				}
+			},
+			onEnded: (end) => {
+				if (task === this.#task) {
+					this.#handleEnd(request, end);
+				}
+			},
+		});
+		this.#task = task;
+		model.emit(new InternalReaderViewEvent("activeNavigationTaskChanged"));
+		task.setRuntimeEntry(model.getCurrentRuntimeEntry());
+		if (model.getReaderDocuments().length > 0) {
+			task.setReaderDocuments(model.getReaderDocuments(), model.getReaderPublications());
+		}
+		model.setActiveGestureType(null);
+		if (!task.isRunning()) {
+			return task.getPromise();
+		}
+		const removesTransform = model.getOptions().transformManagerOptions.removeTransformOnNavigation;
+		const transformRemoval = removesTransform
+			? model.getTransformModel().removeActiveTransform(null, true)
+			: null;
+		model.updateCanPerform();
+		task.start(transformRemoval);
+		return task.getPromise();
+	}
+
+	#replaceRangeResult(): NavigationRangeResult {
+		const model = this.#model;
+		this.#rangeResult.destroy();
+		const rangeResult = new NavigationRangeResult();
+		this.#rangeResult = rangeResult;
+		this.#contentRanges = noRanges;
+		rangeResult.addVisibleRangeListener((report) => model.applyVisibleRangeReport(report));
+		model.emit(new InternalReaderViewEvent("navigationRangeResultChanged"));
+		rangeResult.addNavigationRangeResultListener((ranges) => {
+			this.#contentRanges = ranges;
+			model.updateCanPerform();
+		});
+		return rangeResult;
+	}
+
+	#handleStart(request: NavigationRequest, target: IContentLocation | null, action: NavigationAction): void {
+		if (action === NavigationAction.GOTO) {
+			this.#showLoaderSoon();
+		}
+		this.#readingPositionIntent = {
+			target,
+			useRangeStart: request.options?.setReadingPositionToVisibleRangeStart ?? false,
+		};
+		if (action !== this.#announcedAction) {
+			const replacedOngoingNavigation = this.#announcedAction !== null;
+			this.#announcedAction = action;
+			this.#model.emit(
+				new NavigationStartedEngineEvent({
+					readerView: this.#model.getReaderView(),
+					navigationAction: action,
+					dueToRenderingConfigChanged: request.dueToRenderingConfigChanged,
+					replacedOngoingNavigation,
+				}),
+			);
+		}
+	}
+
+	#showLoaderSoon(): void {
+		if (this.#loaderTimer !== null || !this.#model.getHostElement()) {
+			return;
+		}
+		this.#loaderTimer = setTimeout(() => {
+			this.#loaderTimer = null;
+			const hostElement = this.#model.getHostElement();
+			if (this.#task && hostElement) {
+				this.#model.getContents().loading.renderTo(hostElement);
+			}
+		}, loaderDelayMs);
+	}
+
+	#handleEnd(request: NavigationRequest, end: NavigationEnd): void {
+		this.hideLoader();
+		// A book that opens at a place which no longer exists is the host's business.
+		const hasShownPages = this.#hasSucceeded || this.#model.getReadingPosition() !== null;
+		const mayRecover =
+			end !== this.#lastEnd &&
+			(end === NavigationEnd.NAVIGATION_FAILED ||
+				(end === NavigationEnd.TARGET_NOT_RESOLVED && hasShownPages));
+		this.#lastEnd = end;
+		this.#hasSucceeded ||= end === NavigationEnd.SUCCEEDED;
+		if (mayRecover) {
+			this.#recover(request);
+			return;
+		}
+		this.#task = null;
+		this.#model.emit(new InternalReaderViewEvent("activeNavigationTaskChanged"));
+		const endedAction = this.#announcedAction;
+		if (endedAction) {
+			this.#announcedAction = null;
+			this.#model.emit(
+				new NavigationEndedEngineEvent({
+					readerView: this.#model.getReaderView(),
+					navigationAction: endedAction,
+				}),
+			);
+		}
+		this.#model.updateCanPerform();
+	}
+
+	/** Takes the reader back to where he was. It takes the failed navigation's place, so no end is told. */
+	#recover({ options, dueToRenderingConfigChanged }: NavigationRequest): void {
+		const readingPosition = this.#model.getReadingPosition();
+		this.#start({
+			action: NavigationAction.GOTO,
+			target: readingPosition?.getLocator() ?? new StartContentLocationResolver(),
+			options: readingPosition ? options : null,
+			dueToRenderingConfigChanged,
+		}).catch(logFailure);
+	}
+}

@@ -1,0 +1,156 @@
+import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { ContentDocumentFlowMode } from "../../../core/publication/enumerations.ts";
+import { AsyncTaskQueue } from "../../../core/tasks/AsyncTaskQueue.ts";
+import type { IReaderDocument } from "../../contracts/publication.ts";
+import { EngineError } from "../../EngineError.ts";
+import type { IRenderableDocumentContext, IRenderableDocumentPageIterator } from "../renderableTypes.ts";
+import type { IRenderer } from "../rendererTypes.ts";
+import { maxSliceMs, waitBetweenSlices } from "./pageSlices.ts";
+
+/** Counts the pages of documents in the background, for as long as the reader waits for nothing. */
+export class PageCounter {
+	readonly #createContext: (readerDocument: IReaderDocument) => IRenderableDocumentContext;
+	readonly #flowModes: readonly ContentDocumentFlowMode[];
+	readonly #documentQueue = new AsyncTaskQueue(getMaxDocumentsAtATime());
+	readonly #sliceQueues = new Set<AsyncTaskQueue>();
+	readonly #openContexts = new Set<IRenderableDocumentContext>();
+	#paused = false;
+	#stopped = false;
+
+	#rejectAll: (error: unknown) => void = () => {};
+	readonly #whenStopped = new Promise<never>((_, reject) => {
+		this.#rejectAll = reject;
+	});
+
+	constructor(
+		renderer: IRenderer,
+		createContext: (readerDocument: IReaderDocument) => IRenderableDocumentContext,
+	) {
+		this.#flowModes = renderer.getSupportedFlowModes();
+		this.#createContext = createContext;
+		this.#whenStopped.catch(() => {});
+	}
+
+	/** One number for each document. The progress stays below 1. */
+	async fetchNumberOfPages(
+		readerDocuments: readonly IReaderDocument[],
+		estimate: boolean,
+		onProgress: (progress: number) => void,
+	): Promise<number[]> {
+		let settled = 0;
+		const counts = readerDocuments.map(async (readerDocument) => {
+			if (!this.#flowModes.includes(ContentDocumentFlowMode.PAGINATED) || !readerDocument.isReflowable()) {
+				return 1;
+			}
+			const count = await this.#countOrEstimate(readerDocument, estimate);
+			settled++;
+			if (settled < readerDocuments.length && !this.#stopped) {
+				onProgress(settled / readerDocuments.length);
+			}
+			return count;
+		});
+		return Promise.race([Promise.all(counts), this.#whenStopped]);
+	}
+
+	setPaused(paused: boolean): void {
+		this.#paused = paused;
+		for (const queue of [this.#documentQueue, ...this.#sliceQueues]) {
+			setQueuePaused(queue, paused);
+		}
+	}
+
+	/** For good. */
+	stop(): void {
+		if (this.#stopped) {
+			return;
+		}
+		this.#stopped = true;
+		const error = new EngineError(LumestraErrorType.ABORTED);
+		for (const queue of [this.#documentQueue, ...this.#sliceQueues]) {
+			queue.destroy(error);
+		}
+		for (const context of this.#openContexts) {
+			context.cancel();
+		}
+		this.#rejectAll(error);
+	}
+
+	async #countOrEstimate(readerDocument: IReaderDocument, estimate: boolean): Promise<number> {
+		const context = this.#createContext(readerDocument);
+		this.#openContexts.add(context);
+		try {
+			return await (estimate
+				? readerDocument.fetchEstimatedNumberOfPages(context)
+				: this.#documentQueue.scheduleTask(() => this.#countPages(readerDocument, context)));
+		} catch (error) {
+			if (!LumestraError.isLumestraAbortedError(error)) {
+				Logger.logWarning("The pages of a document could not be counted.", error);
+			}
+			return 1;
+		} finally {
+			this.#openContexts.delete(context);
+			context.cancel();
+		}
+	}
+
+	async #countPages(readerDocument: IReaderDocument, context: IRenderableDocumentContext): Promise<number> {
+		this.#throwIfStopped();
+		const iterator = await readerDocument.createRenderableDocumentPageIterator(context);
+		if (this.#stopped) {
+			// A queue made now could stay paused for ever.
+			iterator.destroy();
+			throw new EngineError(LumestraErrorType.ABORTED);
+		}
+		const sliceQueue = new AsyncTaskQueue(1);
+		setQueuePaused(sliceQueue, this.#paused);
+		this.#sliceQueues.add(sliceQueue);
+		let count = 0;
+		try {
+			while (iterator.hasNext()) {
+				await waitBetweenSlices();
+				count += await sliceQueue.scheduleTask(() => {
+					this.#throwIfStopped();
+					return skipPages(iterator);
+				});
+			}
+		} catch (error) {
+			logFailure(error);
+		} finally {
+			this.#sliceQueues.delete(sliceQueue);
+			iterator.destroy();
+		}
+		return count;
+	}
+
+	#throwIfStopped(): void {
+		if (this.#stopped) {
+			throw new EngineError(LumestraErrorType.ABORTED);
+		}
+	}
+}
+
+/** Memory is short on the devices that still run iOS 9, and every counted document is laid out as a whole. */
+function getMaxDocumentsAtATime(): number {
+	return BrowserDetector.isOS("iOS") && BrowserDetector.getOsVersion().split(".")[0] === "9" ? 1 : 2;
+}
+
+function setQueuePaused(queue: AsyncTaskQueue, paused: boolean): void {
+	if (paused) {
+		queue.pause();
+	} else {
+		queue.resume();
+	}
+}
+
+function skipPages(iterator: IRenderableDocumentPageIterator): number {
+	const end = performance.now() + maxSliceMs;
+	let count = 0;
+	while (iterator.hasNext() && performance.now() < end) {
+		iterator.skipNext();
+		count++;
+	}
+	return count;
+}

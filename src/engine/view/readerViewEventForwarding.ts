@@ -1,0 +1,121 @@
+import { logFailure } from "../../core/logging/logFailure.ts";
+import { ReaderViewEngineEvent } from "../events/EngineEvent.ts";
+import type { EngineEventBus } from "../events/EngineEventBus.ts";
+import type { ReaderView } from "./ReaderView.ts";
+import type { ReaderViewState } from "./ReaderViewState.ts";
+import type { IReaderViewModel } from "./readerViewModelTypes.ts";
+
+/** Changes of the state that hosts read. */
+const stateEvents = [
+	"activeGestureTypeChanged",
+	"activeRendererChanged",
+	"activeTransformChanged",
+	"canPerformGoToChanged",
+	"canPerformNextChanged",
+	"canPerformPreviousChanged",
+	"navigationStarted",
+	"navigationEnded",
+	"offscreenContentRendered",
+	"offscreenContentRendering",
+	"rendererScrollCanceled",
+	"rendererScrollEnded",
+	"rendererScrollHeightChanged",
+	"rendererScrollStarted",
+	"rendererTransitionEnded",
+	"rendererTransitionStarted",
+	"visibleContentRendering",
+	"visibleContentRendered",
+] as const;
+
+const contentEvents = [
+	"mediaElementCurrentTimeChanged",
+	"mediaElementInsideVisiblePages",
+	"mediaElementOutsideVisiblePages",
+	"mediaElementPaused",
+	"mediaElementPlay",
+	"mediaElementReady",
+	"mediaElementSeeked",
+	"mediaElementWaiting",
+	"readerDocumentLoaded",
+	"readerDocumentUnloaded",
+	"selectionChanged",
+	"syncMediaEndReached",
+	"syncMediaError",
+	"syncMediaPlay",
+	"syncMediaPaused",
+	"syncMediaSeeking",
+	"syncMediaSeeked",
+	"syncMediaReaderViewSynchronizationStateChanged",
+	"syncMediaTimelinePositionChanged",
+	"syncMediaSegmentActive",
+	"syncMediaSegmentDurationChanged",
+	"syncMediaWaiting",
+	"syncMediaReady",
+] as const;
+
+/** Passes the events inside a view on to the engine's listeners. */
+export function forwardReaderViewEvents(
+	model: IReaderViewModel,
+	state: ReaderViewState,
+	bus: EngineEventBus,
+	notice: StateNotice,
+): void {
+	const costlyPieces = {
+		readingPositionChanged: "readingPosition",
+		visibleRangeChanged: "visibleRange",
+		visiblePagesChanged: "visiblePages",
+	} as const;
+	for (const type of ["readingPositionChanged", "visibleRangeChanged", "visiblePagesChanged"] as const) {
+		model.addEngineEventListener(type, (event) => {
+			state.forget(costlyPieces[type]);
+			bus.emitAsync(event);
+			notice.request();
+		});
+	}
+	for (const type of stateEvents) {
+		model.addEngineEventListener(type, (event) => {
+			bus.emitAsync(event);
+			notice.request();
+		});
+	}
+	for (const type of contentEvents) {
+		model.addEngineEventListener(type, (event) => bus.emitAsync(event));
+	}
+	// At once, so that a listener can still prevent what the key does.
+	for (const type of ["keydown", "keyup"] as const) {
+		model.addEngineEventListener(type, (event) => bus.emit(event));
+	}
+	// A navigation that ends before it was announced has no other event, but task schedulers wait for one.
+	model.addEngineEventListener("activeNavigationTaskChanged", () => {
+		if (!model.isNavigating()) {
+			notice.request();
+		}
+	});
+}
+
+/** Tells once after a burst of changes that the view's state is another. */
+export class StateNotice {
+	readonly #readerView: ReaderView;
+	readonly #bus: EngineEventBus;
+	#pending = false;
+
+	constructor(readerView: ReaderView, bus: EngineEventBus) {
+		this.#readerView = readerView;
+		this.#bus = bus;
+	}
+
+	request(): void {
+		if (this.#pending) {
+			return;
+		}
+		this.#pending = true;
+		Promise.resolve()
+			.then(() => {
+				this.#pending = false;
+				this.#bus.emit(
+					new ReaderViewEngineEvent("readerViewStateDataChanged", { readerView: this.#readerView }),
+				);
+			})
+			.catch(logFailure);
+	}
+}

@@ -1,0 +1,85 @@
+import { logFailure } from "../../core/logging/logFailure.ts";
+import type { IPublicationStorage, IPublicationStorageState } from "../../engine/contracts/publication.ts";
+import { ListenerList } from "../../engine/support/ListenerList.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "./EpubFormatAdapterError.ts";
+
+/** An item that was set, or removed when it has no value. */
+export interface StorageChange {
+	readonly key: string;
+	readonly value: string | null;
+}
+
+export type StorageChangeListener = (change: StorageChange) => void;
+
+const defaultSizeLimit = 5_000_000;
+
+/** What the scripts of one publication keep. The host stores it between readings. */
+export class EpubPublicationStorage implements IPublicationStorage {
+	// A map, since a script may call an item "__proto__".
+	#items = new Map<string, string>();
+	#sizeLimit = defaultSizeLimit;
+	readonly #listeners = new ListenerList<StorageChange>();
+
+	getItems(): ReadonlyMap<string, string> {
+		return this.#items;
+	}
+
+	setItem(key: string, value: string): void {
+		this.#items.set(key, value);
+		this.#listeners.fire({ key, value }, logFailure);
+	}
+
+	removeItem(key: string): void {
+		if (this.#items.delete(key)) {
+			this.#listeners.fire({ key, value: null }, logFailure);
+		}
+	}
+
+	clear(): void {
+		for (const key of [...this.#items.keys()]) {
+			this.removeItem(key);
+		}
+	}
+
+	addChangeListener(listener: StorageChangeListener): void {
+		this.#listeners.add(listener);
+	}
+
+	removeChangeListener(listener: StorageChangeListener): void {
+		this.#listeners.remove(listener);
+	}
+
+	getStorageSizeLimit(): number {
+		return this.#sizeLimit;
+	}
+
+	/** In characters of keys and values together. */
+	setStorageSizeLimit(limit: number): void {
+		this.#sizeLimit = limit;
+	}
+
+	getStorageState(): IPublicationStorageState {
+		return { localStorage: JSON.stringify(Object.fromEntries(this.#items)) };
+	}
+
+	/** Replaces all items; without a text there are none. */
+	setStorageState({ localStorage }: IPublicationStorageState): void {
+		this.#items = new Map(localStorage === undefined ? [] : readItems(localStorage));
+	}
+}
+
+function readItems(text: string): [string, string][] {
+	let value: unknown;
+	try {
+		value = JSON.parse(text);
+	} catch {
+		// Reported below, like any other text that holds no items.
+	}
+	if (typeof value !== "object" || value === null || Array.isArray(value)) {
+		throw new EpubFormatAdapterError(
+			EpubFormatAdapterErrorType.UNSUPPORTED_RESOURCE_DATA_FORMAT,
+			"Invalid IPublicationStorageState",
+		);
+	}
+	return Object.entries(value).map(([key, item]) => [key, String(item)]);
+}

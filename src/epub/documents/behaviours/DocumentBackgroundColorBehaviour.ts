@@ -1,0 +1,32 @@
+import { parseCssColor } from "../css/CssColor.ts";
+import { rootOf, windowOf } from "../dom/documentMembers.ts";
+import { contentRootOf } from "../dom/domPositions.ts";
+import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
+
+const defaultColor = "#fff";
+
+/** Tells what colour the document stands on, so that the page around it gets the same. */
+export class DocumentBackgroundColorBehaviour implements IElementBehaviour {
+	readonly #document: Document;
+	readonly #report: (color: string) => void;
+
+	constructor(document: Document, report: (color: string) => void) {
+		this.#document = document;
+		this.#report = report;
+	}
+
+	attach(): void {
+		const frameWindow = windowOf(this.#document);
+		if (!frameWindow) {
+			return;
+		}
+		for (const element of [rootOf(this.#document), contentRootOf(this.#document)]) {
+			const color = element && parseCssColor(frameWindow.getComputedStyle(element).backgroundColor);
+			if (color) {
+				this.#report(color.toString());
+				return;
+			}
+		}
+		this.#report(defaultColor);
+	}
+}

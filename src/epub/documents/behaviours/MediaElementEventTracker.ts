@@ -1,0 +1,118 @@
+import type {
+	PublicationMediaElementEngineEventType,
+	PublicationMediaElementState,
+} from "../../../engine/events/documentEvents.ts";
+import type { EngineEventTarget } from "../../../engine/events/EngineEventTarget.ts";
+import type { MediaResource } from "./MediaResource.ts";
+
+/** From here on the element can play without waiting. */
+const haveFutureData = 3;
+
+const timeReportIntervalMs = 1000;
+
+const domEventTypes = ["canplay", "play", "pause", "seeked", "timeupdate", "waiting"] as const;
+
+export type DispatchMediaElementEvent = (
+	type: PublicationMediaElementEngineEventType,
+	state: PublicationMediaElementState,
+	mediaResource: MediaResource,
+	target: EngineEventTarget,
+) => void;
+
+/** Tells how an audio or video element is doing, for as long as its page is shown. */
+export class MediaElementEventTracker {
+	readonly #element: HTMLMediaElement;
+	readonly #mediaResource: MediaResource;
+	readonly #target: EngineEventTarget;
+	readonly #dispatch: DispatchMediaElementEvent;
+	#isReady = false;
+	#isPaused = true;
+	#lastTimeReport = -1;
+
+	constructor(
+		element: HTMLMediaElement,
+		mediaResource: MediaResource,
+		target: EngineEventTarget,
+		dispatch: DispatchMediaElementEvent,
+	) {
+		this.#element = element;
+		this.#mediaResource = mediaResource;
+		this.#target = target;
+		this.#dispatch = dispatch;
+		this.dispatchMediaElementEvent("mediaElementInsideVisiblePages");
+		if (element.readyState >= haveFutureData) {
+			this.#isReady = true;
+			this.dispatchMediaElementEvent("mediaElementReady");
+		}
+		if (!element.paused) {
+			this.#isPaused = false;
+			this.dispatchMediaElementEvent("mediaElementPlay");
+		}
+		for (const type of domEventTypes) {
+			element.addEventListener(type, this);
+		}
+	}
+
+	destroy(): void {
+		this.dispatchMediaElementEvent("mediaElementOutsideVisiblePages");
+		for (const type of domEventTypes) {
+			this.#element.removeEventListener(type, this);
+		}
+	}
+
+	dispatchMediaElementEvent(type: PublicationMediaElementEngineEventType): void {
+		const { currentTime, duration, readyState, paused } = this.#element;
+		const state = {
+			currentTimeMs: Math.round(1000 * currentTime),
+			durationMs: Math.round(1000 * duration),
+			ready: readyState >= haveFutureData,
+			paused,
+		};
+		this.#dispatch(type, state, this.#mediaResource, this.#target);
+	}
+
+	handleEvent(event: Event): void {
+		switch (event.type as (typeof domEventTypes)[number]) {
+			case "canplay":
+				if (!this.#isReady) {
+					this.#isReady = true;
+					this.dispatchMediaElementEvent("mediaElementReady");
+				}
+				break;
+			case "play":
+				if (this.#isPaused) {
+					this.#isPaused = false;
+					this.dispatchMediaElementEvent("mediaElementPlay");
+				}
+				break;
+			case "pause":
+				if (!this.#isPaused) {
+					this.#isPaused = true;
+					this.dispatchMediaElementEvent("mediaElementCurrentTimeChanged");
+					this.dispatchMediaElementEvent("mediaElementPaused");
+				}
+				break;
+			case "seeked":
+				this.dispatchMediaElementEvent("mediaElementCurrentTimeChanged");
+				this.dispatchMediaElementEvent("mediaElementSeeked");
+				break;
+			case "timeupdate":
+				this.#reportTime();
+				break;
+			case "waiting":
+				if (this.#isReady) {
+					this.#isReady = false;
+					this.dispatchMediaElementEvent("mediaElementWaiting");
+				}
+				break;
+		}
+	}
+
+	#reportTime(): void {
+		const now = Date.now();
+		if (now - this.#lastTimeReport > timeReportIntervalMs) {
+			this.#lastTimeReport = now;
+			this.dispatchMediaElementEvent("mediaElementCurrentTimeChanged");
+		}
+	}
+}

@@ -1,0 +1,110 @@
+import type {
+	IEpubReaderPublication,
+	IMediaOverlayHighlighter,
+	MediaOverlayTextTarget,
+} from "../../contracts.ts";
+import { elementById, isElement, parentOf, rootOf } from "../dom/documentMembers.ts";
+
+const defaultActiveClass = "-epub-media-overlay-active";
+const defaultPlaybackClass = "-epub-media-overlay-playing";
+
+/** Marks what is read aloud with the classes that the book's stylesheets know. */
+export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter {
+	readonly #activeClass: string;
+	readonly #playbackClass: string;
+	readonly #ancestorClass: string | null;
+	#document: Document | null = null;
+	#target: MediaOverlayTextTarget | null = null;
+	#activeElement: Element | null = null;
+	#ancestors: readonly Element[] = [];
+	#isPlaying = false;
+	#isDestroyed = false;
+
+	constructor(readerPublication: IEpubReaderPublication) {
+		const metadata = readerPublication.getSourcePublication().getMetadata().getMediaOverlayMetadata();
+		const options = readerPublication.getOptions().mediaOverlayOptions;
+		this.#activeClass =
+			metadata.getActiveClassName() || options.fallbackActiveElementClass || defaultActiveClass;
+		this.#playbackClass =
+			metadata.getPlaybackActiveClassName() || options.fallbackPlaybackActiveClass || defaultPlaybackClass;
+		this.#ancestorClass = options.activeElementAncestorClass || null;
+	}
+
+	/** Null when the document is taken down. It is left as it is. */
+	setDocument(document: Document | null): void {
+		if (this.#isDestroyed || document === this.#document) {
+			return;
+		}
+		this.#document = document;
+		this.#activeElement = null;
+		this.#ancestors = [];
+		this.#updatePlaybackClass();
+		if (this.#target) {
+			this.#applyTarget();
+		}
+	}
+
+	setActiveSegment(target: MediaOverlayTextTarget | null): void {
+		if (!this.#isDestroyed && target !== this.#target) {
+			this.#target = target;
+			this.#applyTarget();
+		}
+	}
+
+	setPaused(paused: boolean): void {
+		this.#isPlaying = !paused;
+		this.#updatePlaybackClass();
+	}
+
+	destroy(): void {
+		this.#isDestroyed = true;
+		this.#document = null;
+		this.#target = null;
+		this.#activeElement = null;
+		this.#ancestors = [];
+	}
+
+	#updatePlaybackClass(): void {
+		const root = this.#document && rootOf(this.#document);
+		root?.classList.toggle(this.#playbackClass, this.#isPlaying);
+	}
+
+	#applyTarget(): void {
+		if (!this.#document) {
+			return;
+		}
+		const id = /^#(.+)$/s.exec(this.#target?.selector ?? "")?.[1];
+		const element = id ? elementById(this.#document, id) : null;
+		if (element !== this.#activeElement) {
+			this.#activeElement?.classList.remove(this.#activeClass);
+			element?.classList.add(this.#activeClass);
+			this.#activeElement = element;
+		}
+		if (this.#ancestorClass) {
+			this.#markAncestors(element, this.#ancestorClass);
+		}
+	}
+
+	#markAncestors(element: Element | null, ancestorClass: string): void {
+		const ancestors = element ? ancestorsOf(element) : [];
+		for (const former of this.#ancestors) {
+			if (!ancestors.includes(former)) {
+				former.classList.remove(ancestorClass);
+			}
+		}
+		for (const ancestor of ancestors) {
+			if (!this.#ancestors.includes(ancestor)) {
+				ancestor.classList.add(ancestorClass);
+			}
+		}
+		this.#ancestors = ancestors;
+	}
+}
+
+function ancestorsOf(element: Element): Element[] {
+	const ancestors: Element[] = [];
+	for (let parent = parentOf(element); parent && isElement(parent); parent = parentOf(parent)) {
+		ancestors.push(parent);
+	}
+	return ancestors;
+}

@@ -1,0 +1,143 @@
+import { Logger } from "../../../core/logging/Logger.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import type { MediaSourceFactory } from "../../../engine/syncmedia/streaming/MediaSourceFactory.ts";
+import { createHtmlElement, insertNode, setAttribute } from "../dom/documentMembers.ts";
+import { resolveHref } from "../preparation/resolveHref.ts";
+import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
+import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
+import { MediaElementEventTracker } from "./MediaElementEventTracker.ts";
+import { createMediaResourceForElement } from "./MediaResource.ts";
+import { readMediaSources } from "./mediaSources.ts";
+
+interface PlayableSource {
+	/** A data URL as it stands, which needs no loading. */
+	readonly url: URL | string;
+	readonly type: string | null;
+}
+
+/** Gives an audio or video element sources that it can play, and reports on it while the page is shown. */
+export class MediaSourceBehaviour implements IElementBehaviour {
+	readonly #element: HTMLMediaElement;
+	readonly #factory: MediaSourceFactory;
+	readonly #events: DocumentEngineEvents;
+	readonly #sources: readonly PlayableSource[];
+	readonly #sourceIds: number[] = [];
+	#isVisible = false;
+	#isDestroyed = false;
+	#tracker: MediaElementEventTracker | null = null;
+
+	constructor(element: HTMLMediaElement, factory: MediaSourceFactory, events: DocumentEngineEvents) {
+		this.#element = element;
+		this.#factory = factory;
+		this.#events = events;
+		this.#sources = this.#findSources();
+	}
+
+	attach(): void {
+		const [source] = this.#sources;
+		if (source) {
+			const loading = this.#sources.length === 1 ? this.#loadOnly(source) : this.#loadAll();
+			loading.catch(logFailure);
+		}
+	}
+
+	show(): void {
+		this.#isVisible = true;
+		this.#startTracking();
+	}
+
+	hide(): void {
+		this.#isVisible = false;
+		this.#tracker?.destroy();
+		this.#tracker = null;
+	}
+
+	detach(): void {
+		this.#isDestroyed = true;
+		for (const id of this.#sourceIds) {
+			this.#factory.revokeUrl(id);
+		}
+	}
+
+	async #loadOnly(source: PlayableSource): Promise<void> {
+		const url = await this.#createUrl(source);
+		if (!this.#isDestroyed) {
+			this.#element.src = url;
+			this.#startTracking();
+		}
+	}
+
+	/** One after the other: most players need but the first, and a phone has little memory. */
+	async #loadAll(): Promise<void> {
+		for (const source of this.#sources) {
+			if (this.#isDestroyed) {
+				return;
+			}
+			try {
+				const url = await this.#createUrl(source);
+				if (!this.#isDestroyed) {
+					this.#appendSource(url, source.type);
+				}
+			} catch (error) {
+				logFailure(error);
+			}
+		}
+		if (!this.#isDestroyed) {
+			this.#element.load();
+			this.#startTracking();
+		}
+	}
+
+	async #createUrl({ url }: PlayableSource): Promise<string> {
+		if (typeof url === "string") {
+			return url;
+		}
+		const { mediaSourceId, urlPromise } = this.#factory.createUrl(this.#element, url);
+		this.#sourceIds.push(mediaSourceId);
+		return urlPromise;
+	}
+
+	#appendSource(url: string, type: string | null): void {
+		const element = createHtmlElement(this.#element.ownerDocument, "source");
+		setAttribute(element, "src", url);
+		if (type) {
+			setAttribute(element, "type", type);
+		}
+		insertNode(this.#element, element, null);
+	}
+
+	/** Those that the browser says it can play; all when it can play none, since it may be wrong. */
+	#findSources(): PlayableSource[] {
+		try {
+			const base = this.#events.processedDocument.getContentUrl();
+			const sources = (readMediaSources(this.#element) ?? []).map(({ isDataUrl, src, type }) => ({
+				url: isDataUrl ? src : resolveHref(src, base),
+				type,
+			}));
+			const playable = sources.filter(({ type }) => !type || this.#element.canPlayType(type) !== "");
+			return playable.length > 0 ? playable : sources;
+		} catch (error) {
+			Logger.logError(error);
+			return [];
+		}
+	}
+
+	#startTracking(): void {
+		if (this.#tracker || !this.#isVisible) {
+			return;
+		}
+		const { context, processedDocument } = this.#events;
+		const resource = createMediaResourceForElement(this.#element, processedDocument);
+		const location = resource && this.#events.createLocation(this.#element);
+		if (resource && location) {
+			const dispatcher = context.getEngineEventDispatcher();
+			this.#tracker = new MediaElementEventTracker(
+				this.#element,
+				resource,
+				this.#events.createTarget(this.#element, location),
+				(...event) => dispatcher.dispatchMediaElementEvent(...event),
+			);
+		}
+	}
+}

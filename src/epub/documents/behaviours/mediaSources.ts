@@ -1,0 +1,29 @@
+import { getAttribute } from "../dom/documentMembers.ts";
+import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
+
+export const mediaSourcesAttribute = "data-lumestra-media-sources";
+export const imageSourceAttribute = "data-lumestra-image-src";
+
+/** Null when the element has none to name; throws for a text that is no list of sources. */
+export function readMediaSources(element: Element): MediaSourceRecord[] | null {
+	const text = getAttribute(element, mediaSourcesAttribute);
+	return text === null ? null : readRecords(JSON.parse(text));
+}
+
+/** The picture of an image element, or a video's poster. */
+export function readImageSource(element: Element): MediaSourceRecord | null {
+	const text = getAttribute(element, imageSourceAttribute);
+	return text === null ? null : (readRecords([JSON.parse(text)])[0] ?? null);
+}
+
+function readRecords(value: unknown): MediaSourceRecord[] {
+	if (!Array.isArray(value) || !value.every(isMediaSourceRecord)) {
+		throw new TypeError("Malformed media sources");
+	}
+	return value;
+}
+
+function isMediaSourceRecord(value: unknown): value is MediaSourceRecord {
+	const record = value as Partial<MediaSourceRecord> | null;
+	return typeof record === "object" && record !== null && typeof record.src === "string";
+}

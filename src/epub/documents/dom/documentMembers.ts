@@ -1,0 +1,133 @@
+/*
+ * Fields named "parentNode" or "attributes" take the place of those members of their form, and images named
+ * "body" that of an HTML document's body. Whoever walks or cleans a book's document therefore reads and
+ * changes it through these functions, which ask the prototypes.
+ */
+
+export const parentOf = getter(() => Node, "parentNode");
+export const firstChildOf = getter(() => Node, "firstChild");
+export const lastChildOf = getter(() => Node, "lastChild");
+export const nextSiblingOf = getter(() => Node, "nextSibling");
+export const previousSiblingOf = getter(() => Node, "previousSibling");
+export const childNodesOf = getter(() => Node, "childNodes");
+export const ownerDocumentOf = getter(() => Node, "ownerDocument");
+export const textContentOf = getter(() => Node, "textContent");
+export const isConnected = getter(() => Node, "isConnected");
+const nodeTypeOf = getter(() => Node, "nodeType");
+
+export const localNameOf = getter(() => Element, "localName");
+export const namespaceOf = getter(() => Element, "namespaceURI");
+export const attributesOf = getter(() => Element, "attributes");
+export const firstElementChildOf = getter(() => Element, "firstElementChild");
+export const nextElementSiblingOf = getter(() => Element, "nextElementSibling");
+
+export const rootOf: (document: Document) => Element | null = getter(() => Document, "documentElement");
+export const windowOf = getter(() => Document, "defaultView");
+export const fontsOf = getter(() => Document, "fonts");
+export const activeElementOf = getter(() => Document, "activeElement");
+/** Null in documents that are no HTML. */
+export const bodyOf: (document: Document) => HTMLElement | null = getter(() => Document, "body");
+export const headOf: (document: Document) => HTMLHeadElement | null = getter(() => Document, "head");
+
+const htmlNamespace = "http://www.w3.org/1999/xhtml";
+
+export function isElement(node: Node): node is Element {
+	return nodeTypeOf(node) === 1;
+}
+
+/** True for CDATA sections too. */
+export function isText(node: Node): node is Text {
+	const type = nodeTypeOf(node);
+	return type === 3 || type === 4;
+}
+
+export function isHtmlElement(element: Element): element is HTMLElement {
+	return namespaceOf(element) === htmlNamespace;
+}
+
+/** With null as reference the node becomes the last child. */
+export function insertNode(parent: Node, node: Node, reference: Node | null): void {
+	Node.prototype.insertBefore.call(parent, node, reference);
+}
+
+export function removeNode(node: Node): void {
+	const parent = parentOf(node);
+	if (parent) {
+		Node.prototype.removeChild.call(parent, node);
+	}
+}
+
+export function clearChildren(node: Node): void {
+	for (let child = firstChildOf(node); child; child = firstChildOf(node)) {
+		removeNode(child);
+	}
+}
+
+export function getAttribute(element: Element, name: string): string | null {
+	return Element.prototype.getAttribute.call(element, name);
+}
+
+export function setAttribute(element: Element, name: string, value: string): void {
+	Element.prototype.setAttribute.call(element, name, value);
+}
+
+export function removeAttribute(element: Element, name: string): void {
+	Element.prototype.removeAttribute.call(element, name);
+}
+
+/** By the attribute itself: a name alone can mean another one. */
+export function dropAttribute(element: Element, attribute: Attr): void {
+	Element.prototype.removeAttributeNode.call(element, attribute);
+}
+
+export function getAttributeNS(element: Element, namespace: string | null, name: string): string | null {
+	return Element.prototype.getAttributeNS.call(element, namespace, name);
+}
+
+export function setAttributeNS(
+	element: Element,
+	namespace: string | null,
+	qualifiedName: string,
+	value: string,
+): void {
+	Element.prototype.setAttributeNS.call(element, namespace, qualifiedName, value);
+}
+
+export function removeAttributeNS(element: Element, namespace: string | null, name: string): void {
+	Element.prototype.removeAttributeNS.call(element, namespace, name);
+}
+
+export function findAll(root: Element, selector: string): Element[] {
+	return Array.from(Element.prototype.querySelectorAll.call(root, selector));
+}
+
+/** Independent of the original, which may be shared. */
+export function cloneDocument(document: Document): Document {
+	return Node.prototype.cloneNode.call(document, true) as Document;
+}
+
+/** In plain XML documents, too, the element is one of HTML. */
+export function createHtmlElement(document: Document, name: string): HTMLElement {
+	return Document.prototype.createElementNS.call(document, htmlNamespace, name) as HTMLElement;
+}
+
+export function createText(document: Document, text: string): Text {
+	return Document.prototype.createTextNode.call(document, text);
+}
+
+export function elementById(document: Document, id: string): HTMLElement | null {
+	return Document.prototype.getElementById.call(document, id);
+}
+
+export function selectionOf(document: Document): Selection | null {
+	return Document.prototype.getSelection.call(document);
+}
+
+/** Looked up at the first use, since scripts without a DOM import this file too. */
+function getter<T, Name extends keyof T>(type: () => { prototype: T }, name: Name): (target: T) => T[Name] {
+	let read: ((this: T) => T[Name]) | undefined;
+	return (target) => {
+		read ??= Object.getOwnPropertyDescriptor(type().prototype, name)?.get;
+		return read ? read.call(target) : target[name];
+	};
+}

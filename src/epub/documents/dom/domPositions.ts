@@ -1,0 +1,135 @@
+import type { DomMutationRecord, DomPosition } from "../../contracts.ts";
+import {
+	bodyOf,
+	childNodesOf,
+	firstElementChildOf,
+	isElement,
+	isText,
+	localNameOf,
+	nextElementSiblingOf,
+	ownerDocumentOf,
+	parentOf,
+	previousSiblingOf,
+	rootOf,
+} from "./documentMembers.ts";
+
+const pageEndRecord = 4;
+
+export interface DomPoint {
+	node: Node;
+	offset: number;
+}
+
+/** The element that positions are counted from; null in an empty document. */
+export function contentRootOf(document: Document): Element | null {
+	const root = rootOf(document);
+	if (!root) {
+		return null;
+	}
+	const first = firstElementChildOf(root);
+	const second = first && nextElementSiblingOf(first);
+	return bodyOf(document) ?? (second && localNameOf(second) === "body" ? second : root);
+}
+
+/** In document order: negative, 0 or positive. A point before a node lies before everything inside it. */
+export function compareDomPositions(a: DomPosition, b: DomPosition): -1 | 0 | 1 {
+	const common = Math.min(a.path.length, b.path.length);
+	for (let level = 0; level < common; level++) {
+		const order = compareNumbers(a.path[level], b.path[level]);
+		if (order !== 0) {
+			return order;
+		}
+	}
+	if (a.path.length < b.path.length) {
+		return compareNumbers(a.offset, b.path[common]) || -1;
+	}
+	if (a.path.length > b.path.length) {
+		return compareNumbers(a.path[common], b.offset) || 1;
+	}
+	return compareNumbers(a.offset, b.offset);
+}
+
+/** The nearest existing point: a path that leaves the document ends where it does. */
+export function resolveDomPosition({ path, offset }: DomPosition, contentRoot: Node): DomPoint {
+	let node = contentRoot;
+	for (const index of path) {
+		const children = childNodesOf(node);
+		const child = children[index];
+		if (!child) {
+			return { node, offset: index < 0 ? 0 : children.length };
+		}
+		node = child;
+	}
+	return { node, offset: Math.min(Math.max(offset, 0), lengthOf(node)) };
+}
+
+/** Null for nodes outside the content root. */
+export function nodePathFromContentRoot(node: Node): number[] | null {
+	const document = ownerDocumentOf(node);
+	const contentRoot = document && contentRootOf(document);
+	const path: number[] = [];
+	for (let current: Node = node; current !== contentRoot; ) {
+		const parent = parentOf(current);
+		if (!parent) {
+			return null;
+		}
+		path.push(childIndexOf(current));
+		current = parent;
+	}
+	return path.reverse();
+}
+
+export function domPositionFromPoint(node: Node, offset: number): DomPosition | null {
+	const path = nodePathFromContentRoot(node);
+	return path && { path, offset };
+}
+
+/** The start of the content root for nodes outside it. */
+export function domPositionBeforeNode(node: Node): DomPosition | null {
+	const parent = parentOf(node);
+	if (!parent || !isElement(parent)) {
+		return null;
+	}
+	const path = nodePathFromContentRoot(parent);
+	return path ? { path, offset: childIndexOf(node) } : { path: [], offset: 0 };
+}
+
+/** Whether the page whose records these are still shows the position; true for a last page. */
+export function isDomPositionBeforePageBreak(
+	position: DomPosition,
+	records: readonly DomMutationRecord[],
+	inclusive: boolean,
+): boolean {
+	if (position.offset < 0 || position.path.some((index) => index < 0)) {
+		return false;
+	}
+	let index = records.length - 1;
+	while (index >= 0 && records[index]?.type !== pageEndRecord) {
+		index--;
+	}
+	const pageEnd = records[index];
+	if (!pageEnd) {
+		return true;
+	}
+	const order = compareDomPositions(position, pageEnd);
+	return order < 0 || (inclusive && order === 0);
+}
+
+export function childIndexOf(node: Node): number {
+	let index = 0;
+	for (let sibling = previousSiblingOf(node); sibling; sibling = previousSiblingOf(sibling)) {
+		index++;
+	}
+	return index;
+}
+
+function lengthOf(node: Node): number {
+	if (isElement(node)) {
+		return childNodesOf(node).length;
+	}
+	return isText(node) ? node.data.length : 0;
+}
+
+function compareNumbers(a = 0, b = 0): -1 | 0 | 1 {
+	return a === b ? 0 : a < b ? -1 : 1;
+}

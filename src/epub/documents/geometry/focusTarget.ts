@@ -1,0 +1,83 @@
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import {
+	childNodesOf,
+	isElement,
+	isHtmlElement,
+	isText,
+	lastChildOf,
+	localNameOf,
+	namespaceOf,
+	parentOf,
+	previousSiblingOf,
+} from "../dom/documentMembers.ts";
+import type { DomPoint } from "../dom/domPositions.ts";
+import { childAt, nextNode, nodeAfter, previousNode } from "./nodeOrder.ts";
+
+/**
+ * The element to focus so that a screen reader goes on reading at the point: the one that holds the text there, or
+ * the nearest after it, or else before it.
+ */
+export function findFocusElement(point: DomPoint, body: Element): Element {
+	const target = getTargetNode(point, body);
+	const parent = parentOf(target);
+	if (isText(target) && isNonBlankText(target.data) && parent && isReadable(parent)) {
+		return (previousSiblingOf(target) && findHolderBefore(target, parent)) || parent;
+	}
+	return findHolderFrom(target, body) ?? findHolderBefore(target, body) ?? body;
+}
+
+function getTargetNode({ node, offset }: DomPoint, body: Element): Node {
+	if (!isReadable(node)) {
+		return node;
+	}
+	const last = lastChildOf(node);
+	if (!last) {
+		return node;
+	}
+	const child = childAt(node, offset);
+	if (child) {
+		return child;
+	}
+	const next = nodeAfter(last, body);
+	return (next && findHolderFrom(next, body)) ?? last;
+}
+
+/** The node itself included. */
+function findHolderFrom(start: Node, body: Element): Element | null {
+	for (let node: Node | null = start; node; node = nextNode(node, body)) {
+		if (isWholeMedia(node)) {
+			return node;
+		}
+		const parent = isText(node) && isNonBlankText(node.data) ? parentOf(node) : null;
+		if (parent && isElement(parent)) {
+			return parent;
+		}
+	}
+	return null;
+}
+
+function findHolderBefore(start: Node, root: Element): Element | null {
+	for (let node = previousNode(start, root); node; node = previousNode(node, root)) {
+		if (isWholeMedia(node) || (isReadable(node) && holdsText(node))) {
+			return node;
+		}
+	}
+	return null;
+}
+
+function isReadable(node: Node): node is Element {
+	return isElement(node) && (isHtmlElement(node) || namespaceOf(node) === XmlNamespace.SVG);
+}
+
+function isWholeMedia(node: Node): node is Element {
+	if (!isReadable(node)) {
+		return false;
+	}
+	const name = localNameOf(node);
+	return isHtmlElement(node) ? name === "img" || name === "video" || name === "audio" : name === "image";
+}
+
+function holdsText(element: Element): boolean {
+	return Array.from(childNodesOf(element)).some((child) => isText(child) && isNonBlankText(child.data));
+}

@@ -1,0 +1,74 @@
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { firstChildOf, isElement, isText } from "../dom/documentMembers.ts";
+import type { DomPoint } from "../dom/domPositions.ts";
+import { childAt, nextNode, nodeAfter } from "./nodeOrder.ts";
+import { walkRange } from "./rangeWalk.ts";
+import { isReplacedElement } from "./visibleContentItems.ts";
+import { hasArea, isVisibleNode } from "./visibleNodes.ts";
+
+/** What a mark over the text between two points must cover, in the coordinates of the document's own window. */
+export function getRangeRects(start: DomPoint, end: DomPoint, body: Element): DOMRectReadOnly[] {
+	const rects: DOMRectReadOnly[] = [];
+	walkRange(start, end, body, {
+		visitElement(element) {
+			if (isReplacedElement(element) || !firstChildOf(element)) {
+				rects.push(element.getBoundingClientRect());
+			}
+		},
+		visitText(text, from, to) {
+			rects.push(...getTextRects(text, from, to));
+		},
+	});
+	return rects.filter(hasArea);
+}
+
+/** A rectangle without size, where the mark for a point belongs. */
+export function getCaretRect(point: DomPoint, body: Element): DOMRectReadOnly {
+	const rect = getRectAtPoint(point) ?? getRectBehindPoint(point, body);
+	if (rect) {
+		return new DOMRectReadOnly(rect.left, rect.top);
+	}
+	const { left, bottom } = body.getBoundingClientRect();
+	return new DOMRectReadOnly(left, bottom);
+}
+
+function getRectAtPoint({ node, offset }: DomPoint): DOMRectReadOnly | null {
+	if (isText(node)) {
+		return isNonBlankText(node.data) ? getCharacterRect(node, offset) : null;
+	}
+	const child = childAt(node, offset);
+	return child && isVisibleNode(child) ? getStartRect(child) : null;
+}
+
+/** Of the first visible thing that follows. */
+function getRectBehindPoint({ node, offset }: DomPoint, body: Element): DOMRectReadOnly | null {
+	let current = childAt(node, offset) ?? nodeAfter(node, body);
+	while (current && !isVisibleNode(current)) {
+		current = nextNode(current, body);
+	}
+	if (current && isText(current)) {
+		return getCharacterRect(current, current.data.search(/\S|$/) + 1);
+	}
+	return current && getStartRect(current);
+}
+
+function getStartRect(node: Node): DOMRectReadOnly | null {
+	if (isText(node)) {
+		// The first line's box: the one around all lines begins further left when the text begins within a line.
+		return getTextRects(node, 0, node.data.length)[0] ?? null;
+	}
+	return isElement(node) ? node.getBoundingClientRect() : null;
+}
+
+/** Of the last character when the offset lies behind it. */
+function getCharacterRect(text: Text, offset: number): DOMRectReadOnly | null {
+	const start = Math.min(offset, text.data.length - 1);
+	return getTextRects(text, start, start + 1)[0] ?? null;
+}
+
+function getTextRects(text: Text, start: number, end: number): DOMRect[] {
+	const range = new Range();
+	range.setStart(text, start);
+	range.setEnd(text, end);
+	return Array.from(range.getClientRects());
+}

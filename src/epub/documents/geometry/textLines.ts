@@ -1,0 +1,58 @@
+import { binarySearch } from "../../../core/collections/binarySearch.ts";
+
+/** The part of a text that stands on one line. */
+export interface TextLine {
+	readonly start: number;
+	readonly end: number;
+	readonly rect: DOMRectReadOnly;
+}
+
+/** With no more lines than these a plain search over the rest of the text is quick. */
+const fewLines = 4;
+
+/** Cuts a text into its lines. The platform gives the lines' boxes, but not where in the text they break. */
+export function splitIntoLines(text: Text, start: number, end: number): TextLine[] {
+	const range = new Range();
+	const rectsBetween = (from: number, to: number): DOMRectList => {
+		range.setStart(text, from);
+		range.setEnd(text, to);
+		return range.getClientRects();
+	};
+	const allRects = rectsBetween(start, end);
+	let remaining = allRects.length;
+	if (remaining === 0) {
+		return [];
+	}
+	if (start === end) {
+		return [{ start, end, rect: lowestOf(allRects) }];
+	}
+	const average = Math.max(1, Math.floor((end - start) / remaining));
+	const lines: TextLine[] = [];
+	for (let lineStart = start; lineStart < end; ) {
+		let bound = end;
+		if (remaining > fewLines) {
+			bound = Math.min(lineStart + average, end);
+			while (bound < end && rectsBetween(lineStart, bound).length < 2) {
+				bound = Math.min(bound + average, end);
+			}
+		}
+		const from = lineStart;
+		const fitting = binarySearch(
+			bound - from,
+			(index) => (rectsBetween(from, from + index + 1).length > 1 ? -1 : 1),
+			"after",
+		);
+		const lineEnd = from + Math.max(fitting, 1);
+		lines.push({ start: from, end: lineEnd, rect: lowestOf(rectsBetween(from, lineEnd)) });
+		lineStart = lineEnd;
+		remaining--;
+	}
+	return lines;
+}
+
+function lowestOf(rects: DOMRectList): DOMRectReadOnly {
+	return Array.from(rects).reduce(
+		(lowest, rect) => (rect.y > lowest.y ? rect : lowest),
+		rects[0] ?? new DOMRect(),
+	);
+}

@@ -1,0 +1,95 @@
+import { VisibleContentRectType } from "../../../core/readingsystem/viewEnumerations.ts";
+import { isElement, localNameOf, parentOf } from "../dom/documentMembers.ts";
+import type { DomPoint } from "../dom/domPositions.ts";
+import { pointAfter, pointBefore } from "./nodeOrder.ts";
+import { walkRange } from "./rangeWalk.ts";
+import { splitIntoLines } from "./textLines.ts";
+
+/** A line of text or a picture, in the coordinates of the document's own window. */
+export interface VisibleContentItem {
+	readonly start: DomPoint;
+	readonly end: DomPoint;
+	readonly rect: DOMRectReadOnly;
+	readonly type: VisibleContentRectType;
+}
+
+const replacedElements: ReadonlySet<string> = new Set(["video", "img", "picture"]);
+
+/** How far a box may stick out of the line it belongs to, as a part of the lower box's height. */
+const lineTolerance = 0.2;
+
+/** Video, pictures and their frames: what highlights and hit areas cover as one box. */
+export function isReplacedElement(element: Element): boolean {
+	return replacedElements.has(localNameOf(element).toLowerCase());
+}
+
+export function collectVisibleContentItems(
+	start: DomPoint,
+	end: DomPoint,
+	body: Element,
+): VisibleContentItem[] {
+	const items: VisibleContentItem[] = [];
+	walkRange(start, end, body, {
+		visitElement(element) {
+			if (isReplacedElement(element) && parentOf(element)) {
+				items.push({
+					start: pointBefore(element),
+					end: pointAfter(element),
+					rect: element.getBoundingClientRect(),
+					type: VisibleContentRectType.ELEMENT,
+				});
+			}
+		},
+		visitText(text, from, to) {
+			const parent = parentOf(text);
+			if (!parent || !isElement(parent) || getComputedStyle(parent).visibility !== "visible") {
+				return;
+			}
+			for (const line of splitIntoLines(text, from, to)) {
+				items.push({
+					start: { node: text, offset: line.start },
+					end: { node: text, offset: line.end },
+					rect: line.rect,
+					type: VisibleContentRectType.LINE_BOX,
+				});
+			}
+		},
+	});
+	return joinLines(items.filter(({ rect }) => rect.width > 0 || rect.height > 0));
+}
+
+/** Inline elements cut a line of text into pieces, and the reader sees one line. */
+function joinLines(items: readonly VisibleContentItem[]): VisibleContentItem[] {
+	const joined: VisibleContentItem[] = [];
+	for (const item of items) {
+		const last = joined[joined.length - 1];
+		if (last && isText(last) && isText(item) && isSameLine(last.rect, item.rect)) {
+			joined[joined.length - 1] = { ...last, end: item.end, rect: union(last.rect, item.rect) };
+		} else {
+			joined.push(item);
+		}
+	}
+	return joined;
+}
+
+function isText({ type }: VisibleContentItem): boolean {
+	return type === VisibleContentRectType.LINE_BOX;
+}
+
+function isSameLine(a: DOMRectReadOnly, b: DOMRectReadOnly): boolean {
+	const tolerance = lineTolerance * Math.min(a.height, b.height);
+	const holds = (outer: DOMRectReadOnly, inner: DOMRectReadOnly): boolean =>
+		outer.top - tolerance <= inner.top && outer.bottom + tolerance >= inner.bottom;
+	return holds(a, b) || holds(b, a);
+}
+
+function union(a: DOMRectReadOnly, b: DOMRectReadOnly): DOMRectReadOnly {
+	const left = Math.min(a.left, b.left);
+	const top = Math.min(a.top, b.top);
+	return new DOMRectReadOnly(
+		left,
+		top,
+		Math.max(a.right, b.right) - left,
+		Math.max(a.bottom, b.bottom) - top,
+	);
+}

@@ -1,0 +1,29 @@
+import { isHtmlElement } from "../dom/documentMembers.ts";
+import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
+import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
+
+/** Narrows the side margins of blocks whose content doesn't fit between them. */
+export class MarginOverflowFixer implements IDocumentProcessor {
+	leaveElement(element: Element): void {
+		if (!isHtmlElement(element) || element.scrollWidth - element.clientWidth <= 1) {
+			return;
+		}
+		const style = computedStyleOf(element);
+		const left = readPixels(style.marginLeft);
+		const sum = left + readPixels(style.marginRight);
+		const isPlainBlock =
+			style.display === "block" && style.overflowX === "visible" && style.position === "static";
+		if (!isPlainBlock || sum <= 0) {
+			return;
+		}
+		const restore = tryImportant(element, { position: "absolute" });
+		const naturalWidth = element.clientWidth;
+		restore();
+		setImportant(element, { "margin-left": "0px", "margin-right": "0px" });
+		const excess = element.clientWidth - naturalWidth - 1;
+		if (excess > 0) {
+			const newLeft = (left * excess) / sum;
+			setImportant(element, { "margin-left": `${newLeft}px`, "margin-right": `${excess - newLeft}px` });
+		}
+	}
+}

@@ -1,0 +1,130 @@
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import { ImageUtils } from "../../../core/media/ImageUtils.ts";
+import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
+import { getAttribute, removeAttribute, setAttribute } from "../dom/documentMembers.ts";
+import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
+import { viewOf } from "./elementStyles.ts";
+
+const metadataTimeout = 1000;
+const placeholderDelay = 16;
+const defaultVideoRatio = 16 / 9;
+
+/** A size attribute, null where it is missing. */
+type SizeAttribute = number | null;
+
+/** Waits until the sizes of images and videos are known, and writes them down: the layout then stays as it is. */
+export class MediaLoadWaiter implements IDocumentProcessor {
+	readonly #waits: Promise<() => void>[] = [];
+
+	leaveElement(element: Element, localName: string): void {
+		if (localName === "img") {
+			this.#waits.push(waitForImage(element as HTMLImageElement));
+		} else if (localName === "video") {
+			this.#waits.push(waitForVideo(element as HTMLVideoElement));
+		}
+	}
+
+	async finish(): Promise<void> {
+		// All sizes are read before the first is written: each change would cost another layout.
+		const writes = await Promise.all(this.#waits);
+		for (const write of writes) {
+			write();
+		}
+	}
+}
+
+async function waitForImage(image: HTMLImageElement): Promise<() => void> {
+	const width = takeSizeAttribute(image, "width");
+	const height = takeSizeAttribute(image, "height");
+	if (width !== null && height !== null) {
+		return () => {};
+	}
+	await waitUntilLoaded(image);
+	return completeSize(image, width, height, { width: image.width, height: image.height });
+}
+
+function waitUntilLoaded(image: HTMLImageElement): Promise<void> {
+	return ImageUtils.waitUntilImageLoaded(image).catch((reason) => logFailure(reason, "Image not loaded"));
+}
+
+async function waitForVideo(video: HTMLVideoElement): Promise<() => void> {
+	const width = takeSizeAttribute(video, "width");
+	const height = takeSizeAttribute(video, "height");
+	const [posterSize] = await Promise.all([preparePoster(video), waitForMetadata(video)]);
+	const { videoWidth, videoHeight } = video;
+	const size = videoWidth && videoHeight ? { width: videoWidth, height: videoHeight } : posterSize;
+	return completeSize(video, width, height, size);
+}
+
+function waitForMetadata(video: HTMLVideoElement): Promise<void> {
+	if (video.readyState >= HTMLMediaElement.HAVE_METADATA) {
+		return Promise.resolve();
+	}
+	return new Promise((resolve) => {
+		const settle = () => {
+			clearTimeout(timer);
+			video.removeEventListener("loadedmetadata", settle);
+			resolve();
+		};
+		const timer = setTimeout(settle, metadataTimeout);
+		video.addEventListener("loadedmetadata", settle);
+	});
+}
+
+/** Gives a video without a poster a black one, so that it takes its place before it plays. */
+async function preparePoster(video: HTMLVideoElement): Promise<Dimensions> {
+	const poster = getAttribute(video, "poster");
+	if (poster) {
+		const image = new Image();
+		image.src = poster;
+		await waitUntilLoaded(image);
+		return { width: image.naturalWidth, height: image.naturalHeight };
+	}
+	const size = getPlaceholderSize(video);
+	setAttribute(video, "poster", ImageUtils.createBlankSvgImageDataUri(size.width, size.height, "#000"));
+	await new Promise((resolve) => setTimeout(resolve, placeholderDelay));
+	return size;
+}
+
+function getPlaceholderSize(video: HTMLVideoElement): Dimensions {
+	const width = Number.parseInt(getAttribute(video, "data-lumestra-video-width") ?? "", 10) || 0;
+	const height = Number.parseInt(getAttribute(video, "data-lumestra-video-height") ?? "", 10) || 0;
+	if (width && height) {
+		return { width, height };
+	}
+	const defaultHeight = 0.25 * viewOf(video).innerHeight;
+	return { width: defaultHeight * defaultVideoRatio, height: defaultHeight };
+}
+
+/** Removes what is no length in pixels. */
+function takeSizeAttribute(element: Element, name: "width" | "height"): SizeAttribute {
+	const value = getAttribute(element, name);
+	if (value === null) {
+		return null;
+	}
+	const size = Number.parseFloat(value);
+	if (size >= 0 && !value.trim().endsWith("%")) {
+		return size;
+	}
+	removeAttribute(element, name);
+	return null;
+}
+
+/** What is missing follows from the other side and the proportions. */
+function completeSize(
+	element: Element,
+	width: SizeAttribute,
+	height: SizeAttribute,
+	size: Dimensions,
+): () => void {
+	return () => {
+		if (height === null) {
+			const scale = width !== null && size.width ? width / size.width : 1;
+			setAttribute(element, "height", String(scale * size.height));
+		}
+		if (width === null) {
+			const scale = height !== null && size.height ? height / size.height : 1;
+			setAttribute(element, "width", String(scale * size.width));
+		}
+	};
+}

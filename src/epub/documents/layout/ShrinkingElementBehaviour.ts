@@ -1,0 +1,135 @@
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { forElements, forFirstElement } from "../behaviours/behaviourFactories.ts";
+import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
+import {
+	childNodesOf,
+	getAttribute,
+	isElement,
+	isText,
+	ownerDocumentOf,
+	parentOf,
+	rootOf,
+} from "../dom/documentMembers.ts";
+import { computedStyleOf, setImportant } from "./elementStyles.ts";
+
+/** Holds by how many pixels an element must become lower for its page to fit. */
+const shrinkAttribute = "data-lumestra-shrinking-element";
+
+/** For pages whose media were shrunk when they were cut. */
+export function createShrinkingElementFactory(isOnlyOne: boolean): IElementBehaviourFactory {
+	const isShrinking = (element: Element) => getAttribute(element, shrinkAttribute) !== null;
+	const create = (element: Element) => new ShrinkingElementBehaviour(element as HTMLElement);
+	return isOnlyOne ? forFirstElement(isShrinking, create) : forElements(isShrinking, create);
+}
+
+/** Shrinks a medium by the amount that the cutting of its page counted on, and keeps its proportions. */
+export class ShrinkingElementBehaviour implements IElementBehaviour {
+	readonly #element: HTMLElement;
+
+	constructor(element: HTMLElement) {
+		this.#element = element;
+	}
+
+	attach(): void {
+		const amount = Number(getAttribute(this.#element, shrinkAttribute));
+		const height = heightOf(this.#element);
+		if (amount && height && !this.#shrinkWithWrappers(height, amount)) {
+			this.#shrinkAlone(height - amount);
+		}
+	}
+
+	/** Wrappers of a fixed height would keep the place that the element gives up. */
+	#shrinkWithWrappers(height: number, amount: number): boolean {
+		const wrappers = findWrappers(this.#element).map((element) => ({
+			element,
+			height: heightOf(element) ?? 0,
+		}));
+		if (wrappers.every((wrapper) => wrapper.height < height)) {
+			return false;
+		}
+		setImportant(this.#element, { height: `${height - amount}px` });
+		const followed = wrappers.map((wrapper) => (heightOf(wrapper.element) ?? 0) < wrapper.height);
+		if (followed.every(Boolean)) {
+			return false;
+		}
+		for (const [index, wrapper] of wrappers.entries()) {
+			if (!followed[index]) {
+				setImportant(wrapper.element, { height: `${wrapper.height - amount}px`, width: "auto" });
+				const others = wrappers.slice(index + 1);
+				if (others.every((other) => heightOf(other.element) !== other.height)) {
+					break;
+				}
+			}
+		}
+		setImportant(this.#element, { width: "auto" });
+		return true;
+	}
+
+	#shrinkAlone(wantedHeight: number): void {
+		const element = this.#element;
+		setImportant(element, { height: "auto" });
+		const naturalHeight = heightOf(element) ?? wantedHeight;
+		const height = `${Math.min(naturalHeight, wantedHeight)}px`;
+		const isBlock =
+			naturalHeight >= wantedHeight && getAttribute(element, "data-lumestra-blockified") !== null;
+		const { objectFit, textAlign } = computedStyleOf(element);
+		if (!isBlock) {
+			const keepsWidth = objectFit && objectFit !== "fill";
+			setImportant(element, keepsWidth ? { height } : { height, width: "auto" });
+		} else if (objectFit) {
+			const position = textAlign === "center" || textAlign === "right" ? textAlign : "left";
+			setImportant(element, { height, width: "100%" });
+			if (objectFit === "fill") {
+				setImportant(element, { "object-fit": "contain", "object-position": position });
+			}
+		} else {
+			alignByMargins(element, height, textAlign);
+		}
+	}
+}
+
+/** Where pictures can't be aligned inside their boxes. */
+function alignByMargins(element: HTMLElement, height: string, textAlign: string): void {
+	if (textAlign !== "center" && textAlign !== "right") {
+		setImportant(element, { height, width: "auto" });
+		return;
+	}
+	const formerWidth = element.offsetWidth;
+	setImportant(element, { display: "inline", height, width: "auto" });
+	const lostWidth = formerWidth - element.offsetWidth;
+	setImportant(
+		element,
+		textAlign === "right"
+			? { display: "block", "margin-left": `${lostWidth}px` }
+			: { display: "block", "margin-left": `${lostWidth / 2}px`, "margin-right": `${lostWidth / 2}px` },
+	);
+}
+
+/** Ancestors with a height that hold nothing but the element. */
+function findWrappers(element: HTMLElement): HTMLElement[] {
+	const document = ownerDocumentOf(element);
+	const root = document && rootOf(document);
+	const wrappers: HTMLElement[] = [];
+	let parent = parentOf(element);
+	while (parent && isElement(parent) && parent !== root && countContent(parent) <= 1) {
+		const wrapper = parent as HTMLElement;
+		if (heightOf(wrapper) !== null) {
+			wrappers.push(wrapper);
+		}
+		const { position } = computedStyleOf(wrapper);
+		parent = position === "static" || position === "relative" ? parentOf(wrapper) : null;
+	}
+	return wrappers;
+}
+
+function countContent(parent: Element): number {
+	return Array.from(childNodesOf(parent)).filter(
+		(child) => isElement(child) || (isText(child) && isNonBlankText(child.data)),
+	).length;
+}
+
+/** Null for inline elements, whose height is "auto". */
+function heightOf(element: Element): number | null {
+	const height = Number.parseFloat(computedStyleOf(element).height);
+	return Number.isNaN(height) ? null : height;
+}

@@ -1,0 +1,39 @@
+import { ownerDocumentOf, windowOf } from "../dom/documentMembers.ts";
+
+export type StyleValues = Readonly<Record<string, string>>;
+
+/** The window that shows the element. */
+export function viewOf(element: Element): Window {
+	const document = ownerDocumentOf(element);
+	return (document && windowOf(document)) ?? window;
+}
+
+export function computedStyleOf(element: Element): CSSStyleDeclaration {
+	return viewOf(element).getComputedStyle(element);
+}
+
+/** 0 for "auto" and the like. */
+export function readPixels(value: string): number {
+	return Number.parseFloat(value) || 0;
+}
+
+/** Wins over whatever the book says. Properties are named as in CSS. */
+export function setImportant(element: HTMLElement, values: StyleValues): void {
+	for (const [property, value] of Object.entries(values)) {
+		element.style.setProperty(property, value, "important");
+	}
+}
+
+/** Sets the values as `setImportant` does, and returns how to undo it. */
+export function tryImportant(element: HTMLElement, values: StyleValues): () => void {
+	const { style } = element;
+	const former = Object.keys(values).map(
+		(property) => [property, style.getPropertyValue(property), style.getPropertyPriority(property)] as const,
+	);
+	setImportant(element, values);
+	return () => {
+		for (const [property, value, priority] of former) {
+			style.setProperty(property, value, priority);
+		}
+	};
+}

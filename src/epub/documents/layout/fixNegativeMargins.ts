@@ -1,0 +1,55 @@
+import { Logger } from "../../../core/logging/Logger.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { findAll, firstChildOf, isText, nextSiblingOf, rootOf } from "../dom/documentMembers.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import { computedStyleOf } from "./elementStyles.ts";
+
+/** Moves a document to the right as far as elements with negative margins stick out on the left. */
+export function fixNegativeMargins(document: Document, selectors: readonly string[]): void {
+	const root = rootOf(document) as HTMLElement | null;
+	if (!root) {
+		return;
+	}
+	const rootLeft = root.getBoundingClientRect().left;
+	const overhangs = selectors
+		.flatMap((selector) => findMatches(root, selector))
+		.map((element) => {
+			const overhang = rootLeft - element.getBoundingClientRect().left;
+			return overhang > 0 ? overhang : rootLeft - firstTextLeft(element, rootLeft);
+		});
+	const largest = overhangs.reduce((a, b) => Math.max(a, b), 0);
+	if (largest > 0) {
+		const padding = Number.parseInt(computedStyleOf(root).paddingLeft, 10) || 0;
+		root.style.setProperty("padding-left", `${padding + largest}px`);
+	}
+}
+
+function findMatches(root: Element, selector: string): Element[] {
+	try {
+		return findAll(root, selector);
+	} catch {
+		const type = EpubFormatAdapterErrorType.INVALID_CSS_SELECTOR;
+		Logger.logWarning(new EpubFormatAdapterError(type, selector));
+		return [];
+	}
+}
+
+function firstTextLeft(element: Element, defaultLeft: number): number {
+	const text = findFirstText(element);
+	if (!text) {
+		return defaultLeft;
+	}
+	const range = new Range();
+	range.selectNodeContents(text);
+	return range.getBoundingClientRect().left;
+}
+
+function findFirstText(parent: Node): Text | null {
+	for (let child = firstChildOf(parent); child; child = nextSiblingOf(child)) {
+		const text = isText(child) ? isNonBlankText(child.data) && child : findFirstText(child);
+		if (text) {
+			return text;
+		}
+	}
+	return null;
+}

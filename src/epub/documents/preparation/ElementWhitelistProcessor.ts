@@ -1,0 +1,179 @@
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { urlScheme } from "../../../core/url/urlScheme.ts";
+import type { IElementWhitelistOptions } from "../../contracts.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
+import {
+	attributesOf,
+	dropAttribute,
+	getAttribute,
+	localNameOf,
+	namespaceOf,
+	parentOf,
+	rootOf,
+} from "../dom/documentMembers.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import { dataUrlMediaType } from "./dataUrls.ts";
+import {
+	htmlAttributes,
+	htmlElements,
+	mathMlAttributes,
+	mathMlElements,
+	structuredDataAttributes,
+	svgAttributes,
+	svgElements,
+} from "./elementWhitelist.ts";
+import { hasHarmlessMetaName } from "./headProcessors.ts";
+
+const harmlessDataTypes = /^(?:text\/css|image\/|audio\/|video\/)/;
+/** A reference to another file, from a presentation attribute. */
+const foreignReference = /^\s*url *\(\s*["']?(?!["'#\s])/i;
+
+/** Takes out whatever could act on the reader's page, or isn't known to be harmless. */
+export class ElementWhitelistProcessor implements IDocumentProcessor {
+	readonly #extraElements: ReadonlySet<string>;
+	readonly #extraAttributes: ReadonlySet<string>;
+	#section: "head" | "body" | null = null;
+	#isInsideMath = false;
+
+	constructor({ tagNames, attributeNames }: IElementWhitelistOptions) {
+		this.#extraElements = new Set(tagNames);
+		this.#extraAttributes = new Set(attributeNames);
+	}
+
+	enterElement(element: Element, localName: string, recorder: DomMutationRecorder, document: Document): void {
+		const root = rootOf(document);
+		if (element === root && localName !== "html") {
+			const type = EpubFormatAdapterErrorType.READER_DOCUMENT_LOAD_ERROR;
+			throw new EpubFormatAdapterError(type, `Root elements was not <html>: Got <${localName}>`);
+		}
+		const isSectionRoot = parentOf(element) === root;
+		const allowedAttributes =
+			element === root
+				? htmlAttributes
+				: isSectionRoot
+					? this.#enterSection(element, localName)
+					: this.#attributesFor(element, localName);
+		if (allowedAttributes) {
+			this.#filterAttributes(element, allowedAttributes);
+		} else {
+			recorder.remove(element);
+		}
+	}
+
+	leaveElement(
+		element: Element,
+		localName: string,
+		_recorder: DomMutationRecorder,
+		document: Document,
+	): void {
+		if (parentOf(element) === rootOf(document)) {
+			this.#section = null;
+		}
+		if (localName === "math") {
+			this.#isInsideMath = false;
+		}
+	}
+
+	#enterSection(element: Element, localName: string): ReadonlySet<string> | null {
+		const isHtml = namespaceOf(element) === XmlNamespace.HTML;
+		if (!isHtml || (localName !== "head" && localName !== "body")) {
+			return null;
+		}
+		this.#section = localName;
+		return htmlAttributes;
+	}
+
+	/** Null for an element that must go. */
+	#attributesFor(element: Element, localName: string): ReadonlySet<string> | null {
+		const isExtra = this.#extraElements.has(localName);
+		const isInBody = this.#section === "body";
+		switch (namespaceOf(element)) {
+			case XmlNamespace.HTML:
+				return isInBody
+					? this.#attributesInBody(localName, isExtra)
+					: this.#section && (isExtra || isHarmlessHeadElement(element, localName))
+						? htmlAttributes
+						: null;
+			case XmlNamespace.SVG:
+				return isInBody && (isExtra || svgElements.has(localName)) ? svgAttributes : null;
+			case XmlNamespace.MATHML:
+				return isInBody && (isExtra || mathMlElements.has(localName)) ? mathMlAttributes : null;
+			default:
+				return null;
+		}
+	}
+
+	#attributesInBody(localName: string, isExtra: boolean): ReadonlySet<string> | null {
+		if (this.#isInsideMath) {
+			return mathMlElements.has(localName) ? mathMlAttributes : null;
+		}
+		if (localName === "math") {
+			this.#isInsideMath = true;
+			return mathMlAttributes;
+		}
+		return isExtra || htmlElements.has(localName) ? htmlAttributes : null;
+	}
+
+	#filterAttributes(element: Element, allowedNames: ReadonlySet<string>): void {
+		const isSvg = allowedNames === svgAttributes;
+		for (const attribute of Array.from(attributesOf(element))) {
+			const { name, value } = attribute;
+			if (name.startsWith("data-lumestra-")) {
+				continue;
+			}
+			const isKept = this.#isAllowed(name, allowedNames)
+				? !isDangerous(value) &&
+					(isSvg ? isHarmlessSvgValue(value, localNameOf(element)) : isHarmlessData(value))
+				: isEpubAttribute(attribute);
+			if (!isKept) {
+				dropAttribute(element, attribute);
+			}
+		}
+	}
+
+	#isAllowed(name: string, allowedNames: ReadonlySet<string>): boolean {
+		return (
+			allowedNames.has(name) ||
+			name === "role" ||
+			name.startsWith("aria-") ||
+			name.startsWith("data-") ||
+			structuredDataAttributes.has(name) ||
+			this.#extraAttributes.has(name)
+		);
+	}
+}
+
+function isHarmlessHeadElement(element: Element, localName: string): boolean {
+	switch (localName) {
+		case "title":
+		case "style":
+			return true;
+		case "link":
+			return getAttribute(element, "rel")?.toLowerCase() === "stylesheet";
+		case "meta":
+			return getAttribute(element, "http-equiv") === null && hasHarmlessMetaName(element);
+		default:
+			return false;
+	}
+}
+
+function isDangerous(value: string): boolean {
+	const scheme = urlScheme(value);
+	return scheme === "javascript" || scheme === "vbscript";
+}
+
+function isHarmlessData(value: string): boolean {
+	return urlScheme(value) !== "data" || harmlessDataTypes.test(dataUrlMediaType(value));
+}
+
+function isHarmlessSvgValue(value: string, localName: string): boolean {
+	return urlScheme(value) === "data"
+		? localName === "image" && isHarmlessData(value)
+		: !foreignReference.test(value);
+}
+
+/** The HTML parser knows the name only. */
+function isEpubAttribute({ namespaceURI, name }: Attr): boolean {
+	return namespaceURI === XmlNamespace.EPUB || name.startsWith("epub:");
+}

@@ -1,0 +1,146 @@
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { URL } from "../../../core/url/URL.ts";
+import { urlScheme } from "../../../core/url/urlScheme.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
+import {
+	childNodesOf,
+	getAttribute,
+	getAttributeNS,
+	isElement,
+	localNameOf,
+	removeAttribute,
+	removeAttributeNS,
+	setAttribute,
+} from "../dom/documentMembers.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import { dataUrlMediaType } from "./dataUrls.ts";
+
+/** A source as the document names it. Documents carry it as JSON. */
+export interface MediaSourceRecord {
+	isDataUrl: boolean;
+	/** On the web. */
+	remote: boolean;
+	src: string;
+	type: string | null;
+}
+
+export interface MediaElementEntry {
+	category: MediaTypeCategory;
+	element: Element;
+	tagName: "img" | "image" | "video" | "audio" | "picture";
+	/** Of audio, video and picture elements. */
+	sources: readonly MediaSourceRecord[];
+	/** The picture of an image element, or a video's poster. */
+	imgSource: MediaSourceRecord | null;
+}
+
+/** Takes the sources of images, audio and video out of their elements, which can't load them by themselves. */
+export class MediaSourceProcessor implements IDocumentProcessor {
+	readonly #documentUrl: URL;
+	readonly #entries: MediaElementEntry[] = [];
+
+	constructor(documentUrl: URL) {
+		this.#documentUrl = documentUrl;
+	}
+
+	/** In document order. */
+	getMediaElements(): readonly MediaElementEntry[] {
+		return this.#entries;
+	}
+
+	enterElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
+		switch (localName) {
+			case "video":
+				this.#takeSources(element, localName, MediaTypeCategory.VIDEO, recorder);
+				break;
+			case "audio":
+				this.#takeSources(element, localName, MediaTypeCategory.AUDIO, recorder);
+				break;
+			case "picture":
+				this.#takeSources(element, localName, MediaTypeCategory.IMAGE, recorder);
+				break;
+			case "img":
+				this.#takeImage(element);
+				break;
+			case "image":
+				this.#takeSvgImage(element);
+				break;
+		}
+	}
+
+	#takeSources(
+		element: Element,
+		tagName: "video" | "audio" | "picture",
+		category: MediaTypeCategory,
+		recorder: DomMutationRecorder,
+	): void {
+		const sources = [this.#createRecord(getAttribute(element, "src"), getAttribute(element, "type"))];
+		removeAttribute(element, "src");
+		for (const child of Array.from(childNodesOf(element))) {
+			if (isElement(child) && localNameOf(child) === "source") {
+				sources.push(this.#createRecord(getAttribute(child, "src"), getAttribute(child, "type")));
+				recorder.remove(child);
+			}
+		}
+		const imgSource = this.#createRecord(getAttribute(element, "poster"), null);
+		removeAttribute(element, "poster");
+		const usable = sources.filter((source) => source !== null);
+		this.#addEntry({ category, element, tagName, sources: usable, imgSource });
+	}
+
+	#takeImage(element: Element): void {
+		const imgSource = this.#createRecord(getAttribute(element, "src"), null);
+		removeAttribute(element, "src");
+		if (imgSource) {
+			this.#addEntry({ category: MediaTypeCategory.IMAGE, element, tagName: "img", sources: [], imgSource });
+		}
+	}
+
+	#takeSvgImage(element: Element): void {
+		// Newer SVG files leave out the namespace.
+		const namespace =
+			getAttributeNS(element, XmlNamespace.XLINK, "href") === null ? null : XmlNamespace.XLINK;
+		const href = getAttributeNS(element, namespace, "href");
+		const imgSource = href?.startsWith("#") ? null : this.#createRecord(href, null);
+		if (imgSource) {
+			removeAttributeNS(element, namespace, "href");
+		}
+		this.#addEntry({ category: MediaTypeCategory.IMAGE, element, tagName: "image", sources: [], imgSource });
+	}
+
+	#addEntry(entry: MediaElementEntry): void {
+		const { element, sources, imgSource } = entry;
+		if (sources.length > 0) {
+			setAttribute(element, "data-lumestra-media-sources", JSON.stringify(sources));
+		}
+		if (imgSource) {
+			setAttribute(element, "data-lumestra-image-src", JSON.stringify(imgSource));
+		}
+		this.#entries.push(entry);
+	}
+
+	/** Null for what can't be shown or played. */
+	#createRecord(src: string | null, type: string | null): MediaSourceRecord | null {
+		if (src === null) {
+			return null;
+		}
+		if (urlScheme(src) === "data") {
+			const dataType = dataUrlMediaType(src);
+			return /^(?:audio|video|image)\//.test(dataType)
+				? { isDataUrl: true, remote: false, src, type: dataType }
+				: null;
+		}
+		const url = URL.parse(src, this.#documentUrl);
+		if (!url) {
+			const message = `Invalid src attribute on media element in: ${this.#documentUrl.pathname}`;
+			const errorType = EpubFormatAdapterErrorType.UNSUPPORTED_RESOURCE_DATA_FORMAT;
+			Logger.logWarning(new EpubFormatAdapterError(errorType, message));
+			return null;
+		}
+		const remote = url.protocol === "http:" || url.protocol === "https:";
+		return { isDataUrl: false, remote, src, type };
+	}
+}

@@ -1,0 +1,257 @@
+import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { XmlSerializer } from "../../../core/xml/XmlSerializer.ts";
+import { MediaSourceFactory } from "../../../engine/syncmedia/streaming/MediaSourceFactory.ts";
+import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
+import type {
+	DomMutationRecord,
+	IEpubReaderDocument,
+	IEpubReaderPublicationOptions,
+	IPublicationResources,
+} from "../../contracts.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
+import { rootOf } from "../dom/documentMembers.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import type { CssWorkerJob } from "../stylesheets/CssWorkerJob.ts";
+import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
+import { AnimationExtractorPlugin, PageBackgroundGetterPlugin } from "../stylesheets/resultPlugins.ts";
+import { CustomCssPlugin, ImportPlugin, UserSelectTextPlugin } from "../stylesheets/stylesheetPlugins.ts";
+import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
+import { isRemoteAllowed } from "./iframeScripting.ts";
+import type { MediaElementEntry } from "./MediaSourceProcessor.ts";
+import type { StylesheetCollector } from "./StylesheetCollector.ts";
+import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
+import { serializeScripts } from "./scriptRecords.ts";
+import type { SerializedDomNode } from "./serializedDomNodes.ts";
+
+/** What a builder puts together; the document then owns the job and the cache client. */
+export interface ProcessedDocumentParts {
+	readerDocument: IEpubReaderDocument;
+	options: IEpubReaderPublicationOptions;
+	context: IRenderableDocumentContext;
+	publicationResources: IPublicationResources;
+	viewportDimensions: Dimensions | null;
+	resources: ResourceCacheClient;
+	job: CssWorkerJob;
+	/** The copy that is changed and shown. */
+	document: Document;
+	/** What positions in content locations refer to. */
+	sourceDocument: Document;
+	recorder: DomMutationRecorder;
+	scripts: ScriptExtractor;
+	inlineScripts: InlineScriptProcessor;
+	stylesheets: StylesheetCollector;
+	/** Gives back the hold on the parsed source. */
+	release(): void;
+}
+
+/** What prepared documents of all kinds have in common. */
+export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> implements IProcessedDocument {
+	protected readonly parts: Parts;
+	#stylesheetProcessing: Promise<void> | null = null;
+	#transitionStylesheet: string | null = null;
+	#backgroundColor: string | null = null;
+	#mediaSourceFactory: MediaSourceFactory | null = null;
+	#iframeId: string | null = null;
+	#destroyed = false;
+
+	constructor(parts: Parts) {
+		this.parts = parts;
+	}
+
+	abstract fetchChildIframeDocuments(): Promise<readonly IProcessedDocument[]>;
+	abstract needsScriptingForIframes(): boolean;
+	abstract getMediaElements(): readonly MediaElementEntry[];
+	abstract getMediaType(): string;
+	abstract getXmlHeader(): string;
+	abstract getNegativeMarginSelectors(): readonly string[] | null;
+	/** The second to fourth pass over the stylesheets; empty ones are left out. */
+	protected abstract createPasses(
+		request: StylesheetPassRequest,
+		resultPlugins: readonly IStylesheetPlugin[],
+	): IStylesheetPlugin[][];
+
+	processStylesheets(request: StylesheetPassRequest): Promise<void> {
+		this.#stylesheetProcessing = this.#processStylesheets(request);
+		return this.#stylesheetProcessing;
+	}
+
+	async transformDocument(processors: readonly IDocumentProcessor[]): Promise<DomMutationRecorder> {
+		this.assertUsable();
+		const transformer = new ContentDocumentTransformer();
+		transformer.addProcessors(processors);
+		return transformer.transform(this.parts.document, this.parts.recorder);
+	}
+
+	insertStylesheets(allowRemote: boolean): void {
+		const { stylesheets, document, recorder } = this.parts;
+		stylesheets.insertStylesheets(document, recorder, allowRemote);
+	}
+
+	applyInlineStyles(): void {
+		this.parts.stylesheets.applyInlineStyles();
+	}
+
+	getStyleDefs(allowRemote: boolean): SerializedDomNode[] {
+		return this.parts.stylesheets.getRecords(allowRemote);
+	}
+
+	hasScripts(): boolean {
+		const { scripts, inlineScripts } = this.parts;
+		return scripts.getScripts().length > 0 || inlineScripts.hasInlineScripts();
+	}
+
+	fetchScripts(): Promise<SerializedDomNode[]> {
+		const { scripts, publicationResources, resources } = this.parts;
+		const provider = publicationResources.getResourceProvider();
+		return serializeScripts(scripts.getScripts(), this.getContentUrl(), provider, resources);
+	}
+
+	getIframeId(): string | null {
+		return this.#iframeId;
+	}
+
+	setIframeId(id: string): void {
+		this.#iframeId = id;
+	}
+
+	getMediaSourceFactory(): MediaSourceFactory | null {
+		if (!this.#destroyed) {
+			this.#mediaSourceFactory ??= this.#createMediaSourceFactory();
+		}
+		return this.#mediaSourceFactory;
+	}
+
+	getRootElement(): Element {
+		const root = rootOf(this.parts.document);
+		if (!root) {
+			throw new EpubFormatAdapterError(EpubFormatAdapterErrorType.READER_DOCUMENT_EMPTY);
+		}
+		return root;
+	}
+
+	serializeDocument(): string {
+		return new XmlSerializer().serializeXml(this.parts.document);
+	}
+
+	getContentUrl(): URL {
+		return this.parts.readerDocument.getSourceContentDocument().getContentUrl();
+	}
+
+	getReaderDocument(): IEpubReaderDocument {
+		return this.parts.readerDocument;
+	}
+
+	getSourceDocument(): Document {
+		return this.parts.sourceDocument;
+	}
+
+	getDomMutationRecords(): readonly DomMutationRecord[] {
+		return this.parts.recorder.getRecords();
+	}
+
+	getContext(): IRenderableDocumentContext {
+		return this.parts.context;
+	}
+
+	getPublicationResources(): IPublicationResources {
+		return this.parts.publicationResources;
+	}
+
+	getResourceCacheClient(): ResourceCacheClient {
+		return this.parts.resources;
+	}
+
+	getViewportDimensions(): Dimensions | null {
+		return this.parts.viewportDimensions;
+	}
+
+	getStylesheetProcessing(): Promise<void> | null {
+		return this.#stylesheetProcessing;
+	}
+
+	getTransitionStylesheet(): string | null {
+		return this.#transitionStylesheet;
+	}
+
+	getBackgroundColor(): string | null {
+		return this.#backgroundColor;
+	}
+
+	destroy(): void {
+		if (this.#destroyed) {
+			return;
+		}
+		this.#destroyed = true;
+		this.#mediaSourceFactory?.destroy();
+		this.#mediaSourceFactory = null;
+		this.parts.resources.destroy();
+		this.parts.release();
+		this.parts.job.destroy();
+		this.#stylesheetProcessing = null;
+	}
+
+	protected assertUsable(): void {
+		if (this.#destroyed || this.parts.context.isCanceled()) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+	}
+
+	/** The host's own styles, for documents of every kind. */
+	protected createCustomCssPlugins(): IStylesheetPlugin[] {
+		const { injectionPointStart = [], injectionPointEnd = [] } = this.parts.options.customPublicationCss;
+		return injectionPointStart.length + injectionPointEnd.length > 0
+			? [new CustomCssPlugin(injectionPointStart, injectionPointEnd)]
+			: [];
+	}
+
+	/** Without its menu a press on media would select text, were that not said otherwise. */
+	protected createSelectionPlugins(): IStylesheetPlugin[] {
+		const { preventDefaultContextMenuOnMediaElements } = this.parts.options;
+		return preventDefaultContextMenuOnMediaElements && !BrowserDetector.isOS("iOS")
+			? [new UserSelectTextPlugin()]
+			: [];
+	}
+
+	async #processStylesheets(request: StylesheetPassRequest): Promise<void> {
+		this.assertUsable();
+		const { job, stylesheets } = this.parts;
+		const animations = new AnimationExtractorPlugin();
+		const background = new PageBackgroundGetterPlugin();
+		job.addPass([new ImportPlugin()]);
+		for (const pass of this.createPasses(request, [animations, background])) {
+			if (pass.length > 0) {
+				job.addPass(pass);
+			}
+		}
+		// Frames of scripted documents can't load object URLs of the page, nor can those of local pages.
+		await job.run(!request.scriptedView && location.protocol.startsWith("http"));
+		this.assertUsable();
+		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
+			{ name: "data-lumestra-css-pause-animation", value: "" },
+		]);
+		this.#transitionStylesheet = animations.getTransitionStylesheet();
+		this.#backgroundColor = background.getBackgroundColor();
+	}
+
+	#createMediaSourceFactory(): MediaSourceFactory {
+		const { options, publicationResources } = this.parts;
+		const isScripted =
+			options.allowDocumentScripting && (this.hasScripts() || this.needsScriptingForIframes());
+		const policy = isScripted
+			? options.remoteResourcesScriptedDocumentsOptions
+			: options.remoteResourcesNonScriptedDocumentsOptions;
+		return new MediaSourceFactory(
+			publicationResources.getResourceProvider(),
+			publicationResources.getResourceCacheHost(),
+			{
+				enableMediaStreaming: options.enableMediaStreaming,
+				highPrecisionSeek: false,
+				allowRemoteUrls: isRemoteAllowed(policy, "media-src"),
+			},
+		);
+	}
+}

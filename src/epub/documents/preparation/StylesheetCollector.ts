@@ -1,0 +1,209 @@
+import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
+import { MediaType } from "../../../core/io/MediaType.ts";
+import type { IResourceProvider } from "../../../core/io/resource.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { urlScheme } from "../../../core/url/urlScheme.ts";
+import { Base64 } from "../../../core/util/Base64.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
+import {
+	createHtmlElement,
+	getAttribute,
+	removeAttribute,
+	rootOf,
+	setAttribute,
+	textContentOf,
+} from "../dom/documentMembers.ts";
+import type { CssWorkerJob, StylesheetReceiver } from "../stylesheets/CssWorkerJob.ts";
+import { headElementOf, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import { dataUrlMediaType } from "./dataUrls.ts";
+import { resolveHref } from "./resolveHref.ts";
+import {
+	createTextRecord,
+	type SerializedDomAttribute,
+	type SerializedDomNode,
+} from "./serializedDomNodes.ts";
+
+/** Keeps the place of one stylesheet in the cascade; without a record it has no result, or none yet. */
+interface StylesheetSlot {
+	record: SerializedDomNode | null;
+	/** Loaded from the web by the document itself. */
+	remote: boolean;
+}
+
+interface InlineStyle {
+	element: Element;
+	processed: string;
+}
+
+/** Takes the styles out of a document, has them rewritten, and puts them back. */
+export class StylesheetCollector implements IDocumentProcessor {
+	readonly #provider: IResourceProvider;
+	readonly #resources: ResourceCacheClient;
+	readonly #job: CssWorkerJob;
+	readonly #documentUrl: URL;
+	readonly #slots: StylesheetSlot[] = [];
+	readonly #inlineStyles: InlineStyle[] = [];
+	readonly #extraBefore: StylesheetSlot = { record: null, remote: false };
+	readonly #extraAfter: StylesheetSlot = { record: null, remote: false };
+
+	constructor(
+		provider: IResourceProvider,
+		resources: ResourceCacheClient,
+		job: CssWorkerJob,
+		documentUrl: URL,
+	) {
+		this.#provider = provider;
+		this.#resources = resources;
+		this.#job = job;
+		this.#documentUrl = documentUrl;
+		job.setExtraCssBeforeHandler(receiverOf(this.#extraBefore, null));
+		job.setExtraCssAfterHandler(receiverOf(this.#extraAfter, null));
+	}
+
+	leaveElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
+		const media = getAttribute(element, "media");
+		const href = getAttribute(element, "href");
+		if (localName === "style") {
+			const css = textContentOf(element);
+			if (css) {
+				recorder.remove(element);
+				this.#addText(css, media);
+			}
+		} else if (localName === "link" && href && isStylesheetLink(element)) {
+			recorder.remove(element);
+			if (urlScheme(href) === "data" && dataUrlMediaType(href) === MediaType.TEXT_CSS) {
+				const css = readDataUrl(href);
+				if (css) {
+					this.#addText(css, media);
+				}
+			} else {
+				this.#addLink(href, media);
+			}
+		} else {
+			this.#takeInlineStyle(element);
+		}
+	}
+
+	/** Takes its place after the stylesheets of the document. */
+	addStyle(css: string, attributes: SerializedDomAttribute[]): void {
+		this.#slots.push({ record: createStyleRecord(css, attributes), remote: false });
+	}
+
+	/** In the order of the cascade. */
+	getRecords(allowRemote: boolean): SerializedDomNode[] {
+		const slots = [this.#extraBefore, ...this.#slots, this.#extraAfter];
+		return slots.flatMap(({ record, remote }) => (record && (allowRemote || !remote) ? [record] : []));
+	}
+
+	/** The links stay valid as long as the document's resources. */
+	insertStylesheets(document: Document, recorder: DomMutationRecorder, allowRemote: boolean): void {
+		const root = rootOf(document);
+		if (!root) {
+			return;
+		}
+		const head = headElementOf(document, root);
+		for (const { attributes, childNodes } of this.getRecords(allowRemote)) {
+			const link = createHtmlElement(document, "link");
+			for (const { name, value } of attributes ?? []) {
+				setAttribute(link, name, value);
+			}
+			setAttribute(link, "rel", "stylesheet");
+			const css = childNodes[0]?.data;
+			if (css) {
+				setAttribute(link, "href", this.#resources.createUrlForContent([css], MediaType.TEXT_CSS));
+			}
+			recorder.append(link, head);
+		}
+	}
+
+	applyInlineStyles(): void {
+		for (const { element, processed } of this.#inlineStyles) {
+			setAttribute(element, "style", processed);
+		}
+	}
+
+	#addText(css: string, media: string | null): void {
+		const url = resolveHref(`?style=${this.#job.takeInlineStylesheetNumber()}`, this.#documentUrl);
+		this.#send(this.#addSlot(), css, url, media);
+	}
+
+	#addLink(href: string, media: string | null): void {
+		const slot = this.#addSlot();
+		try {
+			const url = resolveHref(href, this.#documentUrl);
+			if (this.#provider.acceptsUrl(url)) {
+				this.#send(slot, null, url, media);
+			} else if (url.protocol.startsWith("http")) {
+				slot.record = createLinkRecord(url.href, media);
+				slot.remote = true;
+			}
+		} catch (error) {
+			Logger.logError(error);
+		}
+	}
+
+	#addSlot(): StylesheetSlot {
+		const slot: StylesheetSlot = { record: null, remote: false };
+		this.#slots.push(slot);
+		return slot;
+	}
+
+	#send(slot: StylesheetSlot, css: string | null, url: URL, media: string | null): void {
+		this.#job.addStylesheet(this.#job.takeStylesheetIndex(), css, url.href, receiverOf(slot, media));
+	}
+
+	#takeInlineStyle(element: Element): void {
+		const declarations = getAttribute(element, "style");
+		if (declarations !== null) {
+			removeAttribute(element, "style");
+			const style: InlineStyle = { element, processed: "" };
+			this.#inlineStyles.push(style);
+			this.#job.addDeclarationList(element, declarations, (processed) => {
+				style.processed = processed;
+			});
+		}
+	}
+}
+
+function receiverOf(slot: StylesheetSlot, media: string | null): StylesheetReceiver {
+	return (result, compiledStylesheetsAsUrls) => {
+		slot.record = compiledStylesheetsAsUrls
+			? createLinkRecord(result, media)
+			: createStyleRecord(result, mediaAttribute(media));
+	};
+}
+
+function createLinkRecord(href: string, media: string | null): SerializedDomNode {
+	const attributes = [
+		{ name: "href", value: href },
+		{ name: "rel", value: "stylesheet" },
+		...mediaAttribute(media),
+	];
+	return { attributes, childNodes: [], nodeName: "link", nodeType: 1 };
+}
+
+function createStyleRecord(css: string, attributes: SerializedDomAttribute[]): SerializedDomNode {
+	return { attributes, childNodes: [createTextRecord(css)], nodeName: "style", nodeType: 1 };
+}
+
+function mediaAttribute(media: string | null): SerializedDomAttribute[] {
+	return media === null ? [] : [{ name: "media", value: media }];
+}
+
+function isStylesheetLink(link: Element): boolean {
+	return getAttribute(link, "rel")?.trim().toLowerCase() === "stylesheet";
+}
+
+/** Throws for what is wrongly encoded. */
+function readDataUrl(url: string): string {
+	const comma = url.indexOf(",");
+	if (comma < 0) {
+		return "";
+	}
+	const text = decodeURIComponent(url.slice(comma + 1));
+	return /base64\s*$/i.test(url.slice(0, comma))
+		? BomAwareTextDecoder.getInstance().decode(Base64.decode(text))
+		: text;
+}

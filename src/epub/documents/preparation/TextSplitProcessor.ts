@@ -1,0 +1,56 @@
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
+import { firstChildOf, isText, nextSiblingOf } from "../dom/documentMembers.ts";
+import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+
+const skippedElements: ReadonlySet<string> = new Set(
+	"base head link meta noscript script style title".split(" "),
+);
+const separators = [".", "&", "!"];
+const maxLookBack = 500;
+
+/** Cuts long texts into elements, so that pages can be cut between them. */
+export class TextSplitProcessor implements IDocumentProcessor {
+	readonly #maxLength: number;
+
+	constructor(maxTextNodeLength: number) {
+		this.#maxLength = maxTextNodeLength;
+	}
+
+	leaveElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
+		if (skippedElements.has(localName)) {
+			return;
+		}
+		let next: ChildNode | null;
+		for (let child = firstChildOf(element); child; child = next) {
+			next = nextSiblingOf(child);
+			if (isText(child) && child.data.length > this.#maxLength) {
+				const lengths = pieceLengthsOf(child.data, this.#maxLength);
+				recorder.splitText(child, lengths, "x-lumestra-text-split");
+			}
+		}
+	}
+}
+
+/** Pieces end after a separator where one is near enough. */
+export function pieceLengthsOf(text: string, maxLength: number): number[] {
+	const longest = Math.min(Math.max(maxLength, 1), text.length);
+	const lookBack = Math.min(maxLookBack, longest - 1);
+	const lengths: number[] = [];
+	for (let start = 0; start < text.length; ) {
+		const end = start + longest < text.length ? findEnd(text, start, start + longest, lookBack) : text.length;
+		lengths.push(end - start);
+		start = end;
+	}
+	return lengths;
+}
+
+function findEnd(text: string, start: number, latestEnd: number, lookBack: number): number {
+	const ends = separators.map((separator) => text.lastIndexOf(separator, latestEnd - 1) + 1);
+	const end = Math.max(...ends);
+	if (end > latestEnd - lookBack) {
+		return end;
+	}
+	// A character of two code units would be lost if it were torn apart.
+	const isInsideCharacter = (text.codePointAt(latestEnd - 1) ?? 0) > 0xffff;
+	return !isInsideCharacter ? latestEnd : latestEnd - 1 > start ? latestEnd - 1 : latestEnd + 1;
+}

@@ -1,0 +1,48 @@
+import {
+	attributesOf,
+	dropAttribute,
+	getAttribute,
+	removeAttribute,
+	setAttribute,
+} from "../dom/documentMembers.ts";
+import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+
+const ownPrefix = "data-lumestra-";
+
+/** Takes out attributes that only the reader may write. */
+export class DataAttributeStripper implements IDocumentProcessor {
+	enterElement(element: Element): void {
+		for (const attribute of Array.from(attributesOf(element))) {
+			if (attribute.name.startsWith(ownPrefix)) {
+				dropAttribute(element, attribute);
+			}
+		}
+	}
+}
+
+/** Media play when their page is shown, not when it is loaded. */
+export class AutoplayProcessor implements IDocumentProcessor {
+	leaveElement(element: Element, localName: string): void {
+		if (isPlayable(localName) && getAttribute(element, "autoplay") !== null) {
+			setAttribute(element, "data-lumestra-autoplay", "true");
+			removeAttribute(element, "autoplay");
+		}
+	}
+}
+
+/** Takes the download button away from media players. */
+export class ControlsListProcessor implements IDocumentProcessor {
+	leaveElement(element: Element, localName: string): void {
+		if (isPlayable(localName)) {
+			const tokens = (getAttribute(element, "controlslist") ?? "").split(/\s+/);
+			if (!tokens.includes("nodownload")) {
+				tokens.push("nodownload");
+			}
+			setAttribute(element, "controlslist", tokens.join(" "));
+		}
+	}
+}
+
+function isPlayable(localName: string): boolean {
+	return localName === "audio" || localName === "video";
+}

@@ -1,0 +1,67 @@
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { LumestraError } from "../../../core/errors/LumestraError.ts";
+import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { isConnected, setAttribute, setAttributeNS } from "../dom/documentMembers.ts";
+import type { IProcessedDocument } from "./IProcessedDocument.ts";
+import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
+import { resolveHref } from "./resolveHref.ts";
+
+/**
+ * Gives images and posters URLs that the web view can load: data URLs with `inline`, else object URLs. A picture
+ * that fails is left without one. Call it once everything unwanted is out of the document.
+ */
+export async function loadImageSources(
+	document: IProcessedDocument,
+	inline: boolean,
+	allowRemote: boolean,
+): Promise<void> {
+	await Promise.all(
+		document.getMediaElements().map(async (entry) => {
+			const { element, imgSource, tagName } = entry;
+			if (!imgSource || tagName === "audio" || tagName === "picture" || !isConnected(element)) {
+				return;
+			}
+			try {
+				const url = await findImageUrl(document, imgSource, inline, allowRemote);
+				if (url) {
+					setImageUrl(entry, url);
+				}
+			} catch (error) {
+				if (!LumestraError.isLumestraAbortedError(error)) {
+					Logger.logWarning(error);
+				}
+			}
+		}),
+	);
+}
+
+async function findImageUrl(
+	document: IProcessedDocument,
+	{ isDataUrl, src, type }: MediaSourceRecord,
+	inline: boolean,
+	allowRemote: boolean,
+): Promise<string | null> {
+	if (isDataUrl) {
+		return type?.startsWith("image/") ? src : null;
+	}
+	const url = resolveHref(src, document.getContentUrl());
+	const provider = document.getPublicationResources().getResourceProvider();
+	if (!provider.acceptsUrl(url)) {
+		const isOnWeb = url.protocol === "http:" || url.protocol === "https:";
+		return allowRemote && isOnWeb ? url.href : null;
+	}
+	if (provider.isUrlSupportedByBrowser(url)) {
+		return url.href;
+	}
+	const accept = [type ?? MediaTypeCategory.IMAGE];
+	return (await document.getResourceCacheClient().fetchBrowserNativeUrl(url, accept, inline)).data;
+}
+
+function setImageUrl({ element, tagName }: MediaElementEntry, url: string): void {
+	if (tagName === "image") {
+		setAttributeNS(element, XmlNamespace.XLINK, "xlink:href", url);
+	} else {
+		setAttribute(element, tagName === "img" ? "src" : "poster", url);
+	}
+}

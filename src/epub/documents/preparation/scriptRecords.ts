@@ -1,0 +1,64 @@
+import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { MediaType } from "../../../core/io/MediaType.ts";
+import type { IResourceProvider } from "../../../core/io/resource.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { getAttribute, textContentOf } from "../dom/documentMembers.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import { resolveHref } from "./resolveHref.ts";
+import { createTextRecord, type SerializedDomNode, serializeElement } from "./serializedDomNodes.ts";
+
+/** The scripts of a document with their texts, in document order. What can't be had is logged and left out. */
+export async function serializeScripts(
+	scripts: readonly Element[],
+	documentUrl: URL,
+	provider: IResourceProvider,
+	resources: ResourceCacheClient,
+): Promise<SerializedDomNode[]> {
+	const records = await Promise.all(
+		scripts.map((script) => {
+			const src = getAttribute(script, "src");
+			return src === null
+				? serializeInlineScript(script)
+				: serializeLinkedScript(script, src, documentUrl, provider, resources);
+		}),
+	);
+	return records.filter((record) => record !== null);
+}
+
+function serializeInlineScript(script: Element): SerializedDomNode | null {
+	const text = textContentOf(script);
+	return text ? { ...serializeElement(script), childNodes: [createTextRecord(text)] } : null;
+}
+
+async function serializeLinkedScript(
+	script: Element,
+	src: string,
+	documentUrl: URL,
+	provider: IResourceProvider,
+	resources: ResourceCacheClient,
+): Promise<SerializedDomNode | null> {
+	const record = serializeElement(script);
+	let url: URL;
+	try {
+		url = resolveHref(src, documentUrl);
+	} catch (error) {
+		const message = `${String(error)} - source="${documentUrl.pathname}", src="${src}"`;
+		const type = EpubFormatAdapterErrorType.INVALID_URL_IN_PUBLICATION_RESOURCE;
+		Logger.logWarning(new EpubFormatAdapterError(type, message));
+		return null;
+	}
+	if (!provider.acceptsUrl(url) || provider.isUrlSupportedByBrowser(url)) {
+		return record;
+	}
+	const attributes = (record.attributes ?? []).filter(({ name }) => name !== "src");
+	attributes.push({ name: "data-lumestra-org-src", value: src });
+	try {
+		const { data } = await resources.fetchText(url, [MediaType.TEXT_JAVASCRIPT]);
+		return { ...record, attributes, childNodes: [createTextRecord(data)] };
+	} catch (error) {
+		logFailure(error);
+		return null;
+	}
+}

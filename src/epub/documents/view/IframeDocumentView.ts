@@ -1,0 +1,262 @@
+import { EngineEventTargetNodeUtils } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
+import { InternalError } from "../../../core/errors/InternalError.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
+import type { IContentLocation } from "../../../engine/contracts/content.ts";
+import type { FocusOptions, TopOffsets } from "../../../engine/view/renderableTypes.ts";
+import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
+import { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
+import type {
+	DomPosition,
+	IEpubContentLocation,
+	IEpubLocatorContext,
+	IMediaOverlayHighlighter,
+} from "../../contracts.ts";
+import { getAttribute, isElement, isHtmlElement, parentOf, setAttribute } from "../dom/documentMembers.ts";
+import {
+	contentRootOf,
+	type DomPoint,
+	domPositionFromPoint,
+	resolveDomPosition,
+} from "../dom/domPositions.ts";
+import { mapDomPositionBackward } from "../dom/positionMapping.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import { findPointFromBottom, findPointFromTop } from "../geometry/contentPositionSearch.ts";
+import { findRangesByTopOffsets, type PositionRange } from "../geometry/contentRanges.ts";
+import { findFocusElement } from "../geometry/focusTarget.ts";
+import { getCaretRect, getRangeRects } from "../geometry/overlayRects.ts";
+import { getShallowestEnd, getShallowestStart } from "../geometry/shallowestPoint.ts";
+import { collectVisibleContentItems, type VisibleContentItem } from "../geometry/visibleContentItems.ts";
+import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+
+/**
+ * What a page shows in its iframe. Positions that it takes belong to the prepared document in the iframe, content
+ * locations that it gives to the one of the publication.
+ */
+export abstract class IframeDocumentView {
+	protected readonly processedDocument: IProcessedDocument;
+	protected readonly locatorContext: IEpubLocatorContext;
+	#documentUrl: string | null = null;
+
+	constructor(processedDocument: IProcessedDocument, locatorContext: IEpubLocatorContext) {
+		this.processedDocument = processedDocument;
+		this.locatorContext = locatorContext;
+	}
+
+	abstract configureIframe(iframe: HTMLIFrameElement): void;
+	/** Fails with an aborted error when the iframe is taken down before its document is ready. */
+	abstract onIframeLoaded(iframe: HTMLIFrameElement): Promise<void>;
+	abstract onIframeShown(iframe: HTMLIFrameElement): void;
+	/** A view without it can't be hidden: its iframe is loaded anew instead. */
+	onIframeHidden?(iframe: HTMLIFrameElement): void;
+	abstract onIframeRemoved(iframe: HTMLIFrameElement): void;
+	/** The iframe went to another document by itself: whatever now speaks from it is not the publication's. */
+	onIframeNavigated?(iframe: HTMLIFrameElement): void;
+	abstract getMediaOverlayHighlighter(): IMediaOverlayHighlighter | null;
+	/** Null until the document said what it stands on. */
+	abstract getBackgroundColor(): string | null;
+
+	/** Whether the iframe grows with its document instead of being one page high. */
+	isAsHighAsContent(): boolean {
+		return false;
+	}
+
+	destroy(): void {
+		if (this.#documentUrl !== null) {
+			revokeObjectUrl(this.#documentUrl);
+			this.#documentUrl = null;
+		}
+		this.processedDocument.destroy();
+	}
+
+	getProcessedDocument(): IProcessedDocument {
+		return this.processedDocument;
+	}
+
+	hasDocumentUrl(): boolean {
+		return this.#documentUrl !== null;
+	}
+
+	/** The same for every load. The markup itself isn't kept: a long chapter is in memory often enough. */
+	getDocumentUrl(): string {
+		this.#documentUrl ??= createObjectUrl(
+			new Blob([this.processedDocument.serializeDocument()], { type: this.processedDocument.getMediaType() }),
+		);
+		return this.#documentUrl;
+	}
+
+	/** Takes positions in the source document. */
+	createContentLocation(start: DomPosition, end: DomPosition | null): IEpubContentLocation {
+		return this.locatorContext.createContentLocation(start, end, this.processedDocument);
+	}
+
+	async fetchContentLocationByTopOffset(
+		iframe: HTMLIFrameElement,
+		y: number,
+		chooseLocationAfterElement: boolean,
+		findShallowestContentLocation: boolean,
+	): Promise<IContentLocation | null> {
+		const body = getBody(iframe);
+		if (!body) {
+			return null;
+		}
+		let point = chooseLocationAfterElement ? findPointFromBottom(body, y) : findPointFromTop(body, y);
+		if (findShallowestContentLocation && isHtmlElement(body)) {
+			point = chooseLocationAfterElement ? getShallowestEnd(point, body) : getShallowestStart(point, body);
+		}
+		const position = this.#toSourcePosition(point);
+		return position
+			? this.createContentLocation(position, null)
+			: this.processedDocument.getReaderDocument().getContentLocation();
+	}
+
+	async fetchContentRangeByTopOffsets(
+		iframe: HTMLIFrameElement,
+		top: number,
+		bottom: number,
+	): Promise<IEpubContentLocation | null> {
+		const body = getBody(iframe);
+		if (!body) {
+			return null;
+		}
+		let start = findPointFromTop(body, top);
+		let end = findPointFromBottom(body, bottom);
+		if (isHtmlElement(body)) {
+			start = getShallowestStart(start, body);
+			end = getShallowestEnd(end, body);
+		}
+		const startPosition = this.#toSourcePosition(start);
+		const endPosition = this.#toSourcePosition(end);
+		return startPosition && endPosition ? this.createContentLocation(startPosition, endPosition) : null;
+	}
+
+	async fetchContentRangesByTopOffsets(
+		iframe: HTMLIFrameElement,
+		offsets: TopOffsets,
+	): Promise<NavigationContentRanges> {
+		const ranges = findRangesByTopOffsets(
+			{
+				body: getRenderedBody(iframe),
+				sourceDocument: this.processedDocument.getSourceDocument(),
+				records: this.processedDocument.getDomMutationRecords(),
+			},
+			offsets,
+		);
+		const toLocation = (range: PositionRange | null) => range && this.createContentLocation(...range);
+		return {
+			previous: toLocation(ranges.previous),
+			visible: toLocation(ranges.visible),
+			next: toLocation(ranges.next),
+		};
+	}
+
+	/** In the coordinates of the iframe's window. */
+	async fetchOverlayRects(
+		iframe: HTMLIFrameElement,
+		start: DomPosition,
+		end: DomPosition | null,
+	): Promise<readonly DOMRectReadOnly[]> {
+		const body = getBody(iframe);
+		if (!body) {
+			return [];
+		}
+		const startPoint = resolveDomPosition(start, body);
+		if (!end) {
+			return [getCaretRect(startPoint, body)];
+		}
+		const rects = getRangeRects(startPoint, resolveDomPosition(end, body), body);
+		const last = rects[rects.length - 1];
+		// Safari on iOS may add a box in the corner of the window that belongs to nothing.
+		const hasStray = BrowserDetector.isOS("iOS") && rects.length > 1 && last?.left === 0 && last.top === 0;
+		return hasStray ? rects.slice(0, -1) : rects;
+	}
+
+	/** In the coordinates of the iframe's window. */
+	async fetchVisibleContentRects(
+		iframe: HTMLIFrameElement,
+		start: DomPosition,
+		end: DomPosition | null,
+		options: { includeNodeData?: boolean | undefined } = {},
+	): Promise<readonly VisibleContentRect[]> {
+		const body = getBody(iframe);
+		if (!body) {
+			throw new InternalError("fetchContentRects failed: Document not rendered.");
+		}
+		const items = collectVisibleContentItems(
+			resolveDomPosition(start, body),
+			resolveDomPosition(end ?? start, body),
+			body,
+		);
+		return items.flatMap((item) => this.#toVisibleContentRect(item, options.includeNodeData ?? false) ?? []);
+	}
+
+	async focusOnPosition(
+		iframe: HTMLIFrameElement,
+		position: DomPosition,
+		options: FocusOptions,
+	): Promise<void> {
+		const body = getRenderedBody(iframe);
+		const element = findFocusElement(resolveDomPosition(position, body), body);
+		for (const focusable of [body, element]) {
+			if (getAttribute(focusable, "tabindex") === null) {
+				setAttribute(focusable, "tabindex", "-1");
+			}
+		}
+		if (options.focusOnPageContainer) {
+			focus(iframe);
+		}
+		if (options.focusOnPageBodyElement) {
+			focus(body);
+		}
+		if (options.focusNearContentLocation) {
+			focus(element);
+		}
+	}
+
+	#toSourcePosition({ node, offset }: DomPoint): DomPosition | null {
+		const position = domPositionFromPoint(node, offset);
+		return position && mapDomPositionBackward(position, this.processedDocument.getDomMutationRecords());
+	}
+
+	#toVisibleContentRect(item: VisibleContentItem, includeNodeData: boolean): VisibleContentRect | null {
+		const start = domPositionFromPoint(item.start.node, item.start.offset);
+		const end = domPositionFromPoint(item.end.node, item.end.offset);
+		if (!start || !end) {
+			Logger.logError(new InternalError("Failed to create EpubContentLocation from content rect"));
+			return null;
+		}
+		return new VisibleContentRect(
+			item.rect,
+			this.locatorContext.createContentLocationFromPreparedDom(start, end, this.processedDocument),
+			includeNodeData ? getNodeData(item) : undefined,
+			item.type,
+		);
+	}
+}
+
+function getBody(iframe: HTMLIFrameElement): Element | null {
+	return iframe.contentDocument && contentRootOf(iframe.contentDocument);
+}
+
+function getRenderedBody(iframe: HTMLIFrameElement): Element {
+	const body = getBody(iframe);
+	if (!body) {
+		throw new EpubFormatAdapterError(EpubFormatAdapterErrorType.DOCUMENT_NOT_RENDERED);
+	}
+	return body;
+}
+
+/** Of the innermost element around the item. */
+function getNodeData({ start, end }: VisibleContentItem) {
+	const range = new Range();
+	range.setStart(start.node, start.offset);
+	range.setEnd(end.node, end.offset);
+	const container = range.commonAncestorContainer;
+	const element = isElement(container) ? container : parentOf(container);
+	return EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element) ?? undefined;
+}
+
+function focus(element: Element): void {
+	(element as HTMLElement).focus({ preventScroll: true });
+}

@@ -1,0 +1,203 @@
+import { InternalError } from "../../../core/errors/InternalError.ts";
+import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
+import {
+	ElementBehaviourRegistry,
+	type IElementBehaviourFactory,
+} from "../behaviours/ElementBehaviourRegistry.ts";
+import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElementHighlighter.ts";
+import { rootOf } from "../dom/documentMembers.ts";
+import { EpubFormatAdapterError } from "../EpubFormatAdapterError.ts";
+import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
+import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
+import { HorizontalOverflowFixer } from "../layout/HorizontalOverflowFixer.ts";
+import { MarginOverflowFixer } from "../layout/MarginOverflowFixer.ts";
+import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
+import { MediaSizeFixer } from "../layout/MediaSizeFixer.ts";
+import {
+	ContentDocumentTransformer,
+	type IDocumentProcessor,
+} from "../preparation/ContentDocumentTransformer.ts";
+import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
+import { IframeDocumentView } from "./IframeDocumentView.ts";
+import { createSameOriginBehaviourFactories } from "./sameOriginBehaviours.ts";
+
+/** Shows a document without scripts: the reader page reaches into it and makes it behave. */
+export class SameOriginDocumentView extends IframeDocumentView {
+	readonly #fontFamilyNames: readonly string[];
+	readonly #needsReflowableLayoutFixes: boolean;
+	readonly #behaviours = new ElementBehaviourRegistry();
+	#backgroundColor: string | null = null;
+	#highlighter: MediaOverlayElementHighlighter | null = null;
+	#iframe: HTMLIFrameElement | null = null;
+	/** Raised at every load and removal: work begun under another number is stale. */
+	#generation = 0;
+
+	/** Whole documents that flow need layout fixes; pages cut from them got theirs before the cut. */
+	constructor(
+		processedDocument: IProcessedDocument,
+		locatorContext: IEpubLocatorContext,
+		options: IEpubReaderPublicationOptions,
+		fontFamilyNames: readonly string[],
+		needsReflowableLayoutFixes: boolean,
+	) {
+		super(processedDocument, locatorContext);
+		this.#fontFamilyNames = fontFamilyNames;
+		this.#needsReflowableLayoutFixes = needsReflowableLayoutFixes;
+		const factories = createSameOriginBehaviourFactories(
+			processedDocument,
+			locatorContext,
+			options,
+			(color) => {
+				this.#backgroundColor = color;
+			},
+		);
+		for (const factory of factories) {
+			this.addBehaviourFactory(factory);
+		}
+	}
+
+	/** Its behaviours come after those that every document has. */
+	addBehaviourFactory(factory: IElementBehaviourFactory): void {
+		this.#behaviours.addBehaviourFactory(factory);
+	}
+
+	override destroy(): void {
+		this.#generation++;
+		this.#highlighter?.destroy();
+		this.#behaviours.detach();
+		this.#behaviours.destroy();
+		this.#iframe = null;
+		super.destroy();
+	}
+
+	override isAsHighAsContent(): boolean {
+		return this.#needsReflowableLayoutFixes;
+	}
+
+	/** Null while the document was never shown. */
+	override getMediaOverlayHighlighter(): MediaOverlayElementHighlighter | null {
+		if (!this.#highlighter && this.hasDocumentUrl()) {
+			const readerDocument = this.processedDocument.getReaderDocument();
+			this.#highlighter = new MediaOverlayElementHighlighter(readerDocument.getReaderPublication());
+			this.#highlighter.setDocument(this.#iframe?.contentDocument ?? null);
+		}
+		return this.#highlighter;
+	}
+
+	override getBackgroundColor(): string | null {
+		return this.#backgroundColor;
+	}
+
+	override configureIframe(iframe: HTMLIFrameElement): void {
+		configureSameOriginIframe(iframe);
+	}
+
+	override async onIframeLoaded(iframe: HTMLIFrameElement): Promise<void> {
+		this.#checkNotCanceled();
+		const generation = ++this.#generation;
+		getLoadedDocument(iframe);
+		try {
+			await this.#fixLayout(iframe, generation);
+		} catch (error) {
+			if (LumestraError.isLumestraAbortedError(error)) {
+				throw error;
+			}
+			// A text that sticks out of its page is better than none.
+			Logger.logError(error);
+		}
+		const document = getLoadedDocument(iframe);
+		const root = rootOf(document);
+		this.#iframe = iframe;
+		if (root) {
+			this.#behaviours.applyToElementTree(root);
+			this.#behaviours.attach();
+			if (this.isAsHighAsContent()) {
+				fitHeightToContent(iframe, root);
+			}
+		}
+		this.#highlighter?.setDocument(document);
+		await new Promise((resolve) => setTimeout(resolve, 0));
+		if (generation !== this.#generation) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+		iframe.style.visibility = "";
+	}
+
+	override onIframeShown(iframe: HTMLIFrameElement): void {
+		this.#behaviours.show();
+		dropMeasures(iframe);
+	}
+
+	override onIframeHidden(iframe: HTMLIFrameElement): void {
+		this.#behaviours.hide();
+		dropMeasures(iframe);
+	}
+
+	override onIframeRemoved(iframe: HTMLIFrameElement): void {
+		this.#highlighter?.setDocument(null);
+		this.#generation++;
+		this.#behaviours.detach();
+		iframe.style.visibility = "hidden";
+		this.#iframe = null;
+	}
+
+	/** In this order: sizes can be mended only when pictures have theirs, and the rest only with the right sizes. */
+	async #fixLayout(iframe: HTMLIFrameElement, generation: number): Promise<void> {
+		if (this.#fontFamilyNames.length > 0) {
+			await this.transformLoadedDocument(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
+		}
+		if (this.#needsReflowableLayoutFixes) {
+			await this.transformLoadedDocument(iframe, generation, [new MediaLoadWaiter()]);
+			await this.transformLoadedDocument(iframe, generation, [
+				new MediaSizeFixer(),
+				new MarginOverflowFixer(),
+			]);
+			await this.transformLoadedDocument(iframe, generation, [new HorizontalOverflowFixer()]);
+		}
+	}
+
+	async transformLoadedDocument(
+		iframe: HTMLIFrameElement,
+		generation: number,
+		processors: readonly IDocumentProcessor[],
+	): Promise<void> {
+		if (!iframe.contentDocument) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+		const transformer = new ContentDocumentTransformer();
+		transformer.addProcessors(processors);
+		await transformer.transform(iframe.contentDocument);
+		if (generation !== this.#generation) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+		this.#checkNotCanceled();
+	}
+
+	#checkNotCanceled(): void {
+		if (this.processedDocument.getContext().isCanceled()) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+	}
+}
+
+function getLoadedDocument(iframe: HTMLIFrameElement): Document {
+	if (!iframe.contentDocument) {
+		throw new InternalError("SameOrigin onIframeLoaded: iframeElement.contentDocument not available!");
+	}
+	return iframe.contentDocument;
+}
+
+/** A root is never lower than its window, so the window must be closed to find the height of a short chapter. */
+function fitHeightToContent(iframe: HTMLIFrameElement, root: Element): void {
+	iframe.style.height = "0";
+	iframe.style.height = `${root.scrollHeight}px`;
+}
+
+function dropMeasures(iframe: HTMLIFrameElement): void {
+	if (iframe.contentDocument) {
+		dropContentAtomIndex(iframe.contentDocument);
+	}
+}

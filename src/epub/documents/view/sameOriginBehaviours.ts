@@ -1,0 +1,102 @@
+import { InternalError } from "../../../core/errors/InternalError.ts";
+import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
+import { AutoplayBehaviour } from "../behaviours/AutoplayBehaviour.ts";
+import {
+	InlineAnimationBehaviour,
+	PauseAnimationStylesheetBehaviour,
+	TransitionStylesheetBehaviour,
+} from "../behaviours/animationBehaviours.ts";
+import { forElements, forFirstElement, forRootElement } from "../behaviours/behaviourFactories.ts";
+import { ContextMenuBlockBehaviour, DragStartBlockBehaviour } from "../behaviours/blockBehaviours.ts";
+import {
+	ChildIframeSourceBehaviour,
+	iframeSourceAttribute,
+} from "../behaviours/ChildIframeSourceBehaviour.ts";
+import { ClickBehaviour } from "../behaviours/ClickBehaviour.ts";
+import { CopyBehaviour } from "../behaviours/CopyBehaviour.ts";
+import { DocumentBackgroundColorBehaviour } from "../behaviours/DocumentBackgroundColorBehaviour.ts";
+import { DocumentEngineEvents } from "../behaviours/documentEngineEvents.ts";
+import type { IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
+import { KeyboardBehaviour } from "../behaviours/KeyboardBehaviour.ts";
+import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
+import { PointerInputBehaviourFactory } from "../behaviours/pointerInputBehaviours.ts";
+import { SelectionBehaviour } from "../behaviours/SelectionBehaviour.ts";
+import { getAttribute, windowOf } from "../dom/documentMembers.ts";
+import { contentRootOf } from "../dom/domPositions.ts";
+import { BodyAriaHiddenBehaviour } from "../layout/BodyAriaHiddenBehaviour.ts";
+import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+
+const mediaNames: ReadonlySet<string> = new Set(["img", "image", "video", "audio"]);
+
+/** Everything that a document without scripts does, in the order in which it is done. */
+export function createSameOriginBehaviourFactories(
+	processedDocument: IProcessedDocument,
+	locatorContext: IEpubLocatorContext,
+	options: IEpubReaderPublicationOptions,
+	reportBackgroundColor: (color: string) => void,
+): IElementBehaviourFactory[] {
+	const events = new DocumentEngineEvents(processedDocument, locatorContext);
+	const context = processedDocument.getContext();
+	const transitions = processedDocument.getTransitionStylesheet();
+	const mediaSources = processedDocument.getMediaSourceFactory();
+	const isMouseSwipeAllowed =
+		context.getReaderViewOptions().gestureOptions.swipeNavigation.pointerTypes.mouse;
+	const hasAttribute = (name: string) => (element: Element) => getAttribute(element, name) !== null;
+	const isTransitioned = hasAttribute("data-lumestra-css-transition");
+	const isAnimated = hasAttribute("data-lumestra-css-animation-original");
+	const isPlayer = (_element: Element, localName: string) => localName === "audio" || localName === "video";
+
+	return [
+		forElements(
+			(element) => isTransitioned(element) || isAnimated(element),
+			(element) => new InlineAnimationBehaviour(element),
+		),
+		forFirstElement(
+			hasAttribute("data-lumestra-css-pause-animation"),
+			(element) => new PauseAnimationStylesheetBehaviour(element),
+		),
+		forRootElement((root) => new CopyBehaviour(getWindow(root), options.clipboardOptions)),
+		transitions &&
+			forFirstElement(
+				(_element, localName) => localName === "head",
+				(head) =>
+					new TransitionStylesheetBehaviour(head, transitions, processedDocument.getResourceCacheClient()),
+			),
+		options.preventDefaultContextMenuOnMediaElements &&
+			forElements(
+				(_element, localName) => mediaNames.has(localName),
+				(element) => new ContextMenuBlockBehaviour(element),
+			),
+		options.preventDefaultContextMenu && forRootElement((root) => new ContextMenuBlockBehaviour(root)),
+		// A dragged text or picture would take the pointer away from the swipe.
+		(options.preventDragAndDropActions || isMouseSwipeAllowed) &&
+			forRootElement((root) => new DragStartBlockBehaviour(root)),
+		mediaSources &&
+			forElements(
+				isPlayer,
+				(element) => new MediaSourceBehaviour(element as HTMLMediaElement, mediaSources, events),
+			),
+		forElements(isPlayer, (element) => new AutoplayBehaviour(element as HTMLMediaElement)),
+		new PointerInputBehaviourFactory(events, options.includeContentLocationInPointerMoveEvents),
+		forRootElement((root) => new ClickBehaviour(root, events)),
+		forRootElement((root) => new KeyboardBehaviour(getWindow(root), events)),
+		forRootElement((root) => new SelectionBehaviour(getWindow(root), events)),
+		forRootElement((root) => new DocumentBackgroundColorBehaviour(root.ownerDocument, reportBackgroundColor)),
+		forFirstElement(
+			(element) => element === contentRootOf(element.ownerDocument),
+			(body) => new BodyAriaHiddenBehaviour(body as HTMLElement, context.getRenderer()),
+		),
+		forElements(
+			(element, localName) => localName === "iframe" && getAttribute(element, iframeSourceAttribute) !== null,
+			(element) => new ChildIframeSourceBehaviour(element),
+		),
+	].filter((factory) => typeof factory === "object" && factory !== null);
+}
+
+function getWindow(root: Element): Window {
+	const frameWindow = windowOf(root.ownerDocument);
+	if (!frameWindow) {
+		throw new InternalError("The document is not shown");
+	}
+	return frameWindow;
+}

@@ -1,0 +1,68 @@
+import {
+	EpubRemoteResourcePolicyType,
+	type IEpubLocatorContext,
+	type IEpubReaderPublicationOptions,
+} from "../../contracts.ts";
+import { ContentSecurityPolicyProcessor } from "../preparation/ContentSecurityPolicyProcessor.ts";
+import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
+import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { loadImageSources } from "../preparation/loadImageSources.ts";
+import { BackgroundImageFilterPlugin } from "../stylesheets/BackgroundImageFilterPlugin.ts";
+import { FontLoaderPlugin } from "../stylesheets/resultPlugins.ts";
+import { DefaultReflowableCssPlugin, UrlLoaderPlugin } from "../stylesheets/stylesheetPlugins.ts";
+import { SameOriginDocumentView } from "./SameOriginDocumentView.ts";
+
+/** Finishes a document for a frame of the reader page's own origin, where nothing of the book may run. */
+export async function prepareSameOriginDocumentView(
+	processedDocument: IProcessedDocument,
+	locatorContext: IEpubLocatorContext,
+	options: IEpubReaderPublicationOptions,
+	reflowable: boolean,
+): Promise<SameOriginDocumentView> {
+	const remotePolicy = options.remoteResourcesNonScriptedDocumentsOptions;
+	const allowRemote = remotePolicy.policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
+	const readerDocument = processedDocument.getReaderDocument();
+	const { platformWorkaroundOptions } = readerDocument
+		.getReaderPublication()
+		.getReadingSystemEngine()
+		.getOptions();
+	const { defaultFontFamily, fontSet } = processedDocument
+		.getContext()
+		.getReaderViewOptions().publicationStyleOptions;
+	const allowFontSet = reflowable || options.fixedLayoutStyleOptions.allowFontSetCustomization;
+	const fontLoader = new FontLoaderPlugin(false, defaultFontFamily, allowFontSet ? fontSet : null);
+	const backgroundImageFilter = new BackgroundImageFilterPlugin(
+		readerDocument.getSourceContentDocument(),
+		processedDocument.getSourceDocument(),
+	);
+
+	await Promise.all([
+		processedDocument.processStylesheets({
+			scriptedView: false,
+			pass2Plugins: reflowable
+				? [
+						backgroundImageFilter,
+						new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
+					]
+				: [backgroundImageFilter],
+			pass3Plugins: [new UrlLoaderPlugin(allowRemote, false), fontLoader],
+		}),
+		processedDocument.transformDocument([
+			new ElementWhitelistProcessor(options.elementWhitelistOptions),
+			new ContentSecurityPolicyProcessor(
+				platformWorkaroundOptions.firefoxCspConnectDomains,
+				allowRemote ? remotePolicy : null,
+			),
+		]),
+		loadImageSources(processedDocument, false, allowRemote),
+	]);
+	processedDocument.insertStylesheets(allowRemote);
+	processedDocument.applyInlineStyles();
+	return new SameOriginDocumentView(
+		processedDocument,
+		locatorContext,
+		options,
+		fontLoader.getFontFamilyNames(),
+		reflowable,
+	);
+}

@@ -1,0 +1,90 @@
+import type {
+	IPostMessageHandler,
+	PostMessageChannel,
+} from "../../../containers/messaging/PostMessageChannel.ts";
+import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import {
+	CssWorkerMessageType,
+	type CssWorkerNotification,
+	type OpenChannelMessage,
+	type ProcessStylesheetsMessage,
+} from "../stylesheets/cssWorkerMessages.ts";
+import { DocumentJob } from "./DocumentJob.ts";
+import { DocumentResources } from "./DocumentResources.ts";
+import { PublicationLoader } from "./PublicationLoader.ts";
+
+interface OpenPublication {
+	loader: PublicationLoader;
+	numberOfDocuments: number;
+}
+
+interface OpenDocument {
+	job: DocumentJob;
+	resourceChannelId: number;
+}
+
+/** Keeps one job for each document that the page has open. */
+export class StylesheetWorker implements IPostMessageHandler {
+	readonly #documents = new Map<number, OpenDocument>();
+	readonly #publications = new Map<number, OpenPublication>();
+
+	handleRequest(message: unknown): Promise<unknown> {
+		// The page requests nothing else.
+		const request = message as ProcessStylesheetsMessage;
+		const job = this.#documents.get(request.channelId)?.job;
+		return job
+			? job.process(request)
+			: Promise.reject(new LumestraError("lumestra.cssworker", LumestraErrorType.ABORTED));
+	}
+
+	handleNotification(message: unknown, channel: PostMessageChannel): void {
+		const notification = message as CssWorkerNotification;
+		if (notification.type === CssWorkerMessageType.OPEN_CHANNEL) {
+			this.#open(notification, channel);
+			return;
+		}
+		const job = this.#documents.get(notification.channelId)?.job;
+		switch (notification.type) {
+			case CssWorkerMessageType.BEGIN_DOCUMENT:
+				job?.begin(notification.documentUrl);
+				break;
+			case CssWorkerMessageType.ADD_STYLESHEET:
+				job?.addStylesheet(notification);
+				break;
+			case CssWorkerMessageType.SET_DECLARATION_LISTS:
+				job?.setDeclarationLists(notification.items);
+				break;
+			case CssWorkerMessageType.END_DOCUMENT:
+				job?.end();
+				break;
+			case CssWorkerMessageType.CLOSE_CHANNEL:
+				this.#close(notification.channelId);
+				break;
+		}
+	}
+
+	#open(message: OpenChannelMessage, channel: PostMessageChannel): void {
+		const { blobUrlSupported, channelId, resourceProviderChannelId: resourceChannelId } = message;
+		let publication = this.#publications.get(resourceChannelId);
+		if (!publication) {
+			publication = { loader: new PublicationLoader(channel, resourceChannelId), numberOfDocuments: 0 };
+			this.#publications.set(resourceChannelId, publication);
+		}
+		publication.numberOfDocuments++;
+		const resources = new DocumentResources(publication.loader, channel, channelId);
+		this.#documents.set(channelId, { job: new DocumentJob(resources, blobUrlSupported), resourceChannelId });
+	}
+
+	#close(channelId: number): void {
+		const document = this.#documents.get(channelId);
+		const publication = document && this.#publications.get(document.resourceChannelId);
+		this.#documents.delete(channelId);
+		if (document && publication) {
+			publication.numberOfDocuments--;
+			if (publication.numberOfDocuments === 0) {
+				this.#publications.delete(document.resourceChannelId);
+				publication.loader.release();
+			}
+		}
+	}
+}

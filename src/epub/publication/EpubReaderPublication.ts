@@ -1,0 +1,308 @@
+import type { EpubContentDocument } from "../../containers/epub/EpubContentDocument.ts";
+import type { EpubPublication } from "../../containers/epub/EpubPublication.ts";
+import { EpubCfiFragmentSelectorParser } from "../../containers/epubcfi/EpubCfiFragmentSelectorParser.ts";
+import { EpubCfiResolver } from "../../containers/epubcfi/EpubCfiResolver.ts";
+import { EpubCfiSelector } from "../../containers/epubcfi/EpubCfiSelector.ts";
+import { isHtmlMediaType, MediaType } from "../../core/io/MediaType.ts";
+import type { Locator } from "../../core/locators/Locator.ts";
+import { LocatorFactory } from "../../core/locators/LocatorFactory.ts";
+import { SelectorFactory } from "../../core/locators/SelectorFactory.ts";
+import { mergeOptions, type OptionsPatch } from "../../core/options/mergeOptions.ts";
+import { ContentDocumentLayout } from "../../core/publication/enumerations.ts";
+import { SyncMediaFormat } from "../../core/readingsystem/syncMediaEnumerations.ts";
+import { ContentPositionTimelineUnit } from "../../core/readingsystem/viewEnumerations.ts";
+import type { IReaderDocument, LocatorInput } from "../../engine/contracts/publication.ts";
+import type {
+	IContentPositionTimeline,
+	ISyncMediaTimeline,
+	TimelineProgressCallback,
+} from "../../engine/contracts/timelines.ts";
+import { LocatorUtils } from "../../engine/LocatorUtils.ts";
+import type { ReadingSystemEngine } from "../../engine/ReadingSystemEngine.ts";
+import { ReadingSystemUtils } from "../../engine/ReadingSystemUtils.ts";
+import { ReaderDocumentContentPositionTimelineBuilder } from "../../engine/timelines/ReaderDocumentContentPositionTimeline.ts";
+import type { IEpubReaderPublication, IEpubReaderPublicationOptions } from "../contracts.ts";
+import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../documents/EpubFormatAdapterError.ts";
+import { EpubPublicationStorage } from "../documents/EpubPublicationStorage.ts";
+import { releaseCssWorker, retainCssWorker } from "../documents/stylesheets/cssWorker.ts";
+import type { EpubReaderDocument, ReaderDocumentTools } from "./documents/EpubReaderDocument.ts";
+import { EpubSvgReaderDocument } from "./documents/EpubSvgReaderDocument.ts";
+import { EpubXhtmlReaderDocument } from "./documents/EpubXhtmlReaderDocument.ts";
+import { createDefaultEpubReaderPublicationOptions } from "./epubReaderPublicationOptions.ts";
+import { createPageCountEstimator } from "./estimation/createPageCountEstimator.ts";
+import { fetchPreferredPageAspectRatio } from "./fetchPreferredPageAspectRatio.ts";
+import { EpubCfiUnresolvedContentLocation } from "./locations/EpubCfiUnresolvedContentLocation.ts";
+import type { EpubContentLocation } from "./locations/EpubContentLocation.ts";
+import { EpubLocatorContext } from "./locations/EpubLocatorContext.ts";
+import type { EpubPublicationNavigation } from "./navigation/EpubPublicationNavigation.ts";
+import { fetchPublicationNavigation } from "./navigation/fetchPublicationNavigation.ts";
+import type { ReflowPluginOptions } from "./reflow/pluginOptions.ts";
+import { ReflowEngineProvider } from "./reflow/ReflowEngineProvider.ts";
+import { PublicationResources } from "./resources/PublicationResources.ts";
+import { findReaderDocumentsOfTarget } from "./spineRangeOfLocator.ts";
+import { rejectSyncMediaTimeline } from "./unavailableParts.ts";
+
+type GivenOptions = OptionsPatch<IEpubReaderPublicationOptions>;
+
+/** An EPUB as the engine reads it. */
+export class EpubReaderPublication implements IEpubReaderPublication {
+	readonly #publication: EpubPublication;
+	readonly #engine: ReadingSystemEngine;
+	readonly #storage = new EpubPublicationStorage();
+	readonly #defaultLocatorUrl: string;
+	readonly #tools: ReaderDocumentTools;
+	readonly #readerDocuments = new Map<EpubContentDocument, EpubReaderDocument>();
+	readonly #spine: EpubReaderDocument[] = [];
+	#options: IEpubReaderPublicationOptions;
+	#aspectRatio: Promise<number | null> | null = null;
+	#navigation: Promise<EpubPublicationNavigation> | null = null;
+	#destroyed = false;
+
+	constructor(publication: EpubPublication, engine: ReadingSystemEngine, options?: object | null) {
+		this.#publication = publication;
+		this.#engine = engine;
+		this.#options = mergeOptions(options as GivenOptions, this.getDefaultOptions());
+		this.#defaultLocatorUrl = this.#options.defaultLocatorUrl;
+		const locatorFactory = new LocatorFactory(new SelectorFactory([new EpubCfiFragmentSelectorParser()]));
+		const reflowEngineProvider = new ReflowEngineProvider(this.#getReflowPluginOptions());
+
+		retainCssWorker();
+		const resources = new PublicationResources(publication);
+		this.#tools = {
+			readerPublication: this,
+			resources,
+			locatorContext: new EpubLocatorContext(this, locatorFactory),
+			reflowEngineProvider,
+			pageCountEstimator: createPageCountEstimator(
+				this.#options.pageCountEstimationAlgorithm,
+				this.#spine,
+				resources,
+			),
+		};
+		try {
+			for (const contentDocument of publication.getSpine()) {
+				this.#spine.push(this.getReaderDocument(contentDocument, this.#spine.length));
+			}
+		} catch (error) {
+			resources.destroy();
+			releaseCssWorker();
+			throw error;
+		}
+	}
+
+	/** Also called by the engine when it unloads the publication. */
+	destroy(): void {
+		if (this.#destroyed) {
+			return;
+		}
+		this.#destroyed = true;
+		this.#tools.pageCountEstimator.destroy();
+		this.#readerDocuments.clear();
+		this.#tools.resources.destroy();
+		releaseCssWorker();
+		this.#engine.unloadPublication(this);
+	}
+
+	isDestroyed(): boolean {
+		return this.#destroyed;
+	}
+
+	getDefaultOptions(): IEpubReaderPublicationOptions {
+		return createDefaultEpubReaderPublicationOptions(this.#publication.getHashSignature());
+	}
+
+	getOptions(): IEpubReaderPublicationOptions {
+		return this.#options;
+	}
+
+	/** For what is made afterwards: pages that exist stay as they are. */
+	setOptions(options: object): void {
+		const merged = mergeOptions(options as GivenOptions, this.#options, true);
+		this.#options = mergeOptions(merged, this.getDefaultOptions());
+		this.#tools.reflowEngineProvider.setPluginOptions(this.#getReflowPluginOptions());
+	}
+
+	getDefaultLocatorUrl(): string {
+		return this.#defaultLocatorUrl;
+	}
+
+	getLocatorFactory(): LocatorFactory {
+		return this.#tools.locatorContext.getLocatorFactory();
+	}
+
+	getLocatorContext(): EpubLocatorContext {
+		return this.#tools.locatorContext;
+	}
+
+	getReaderPublicationStorage(): EpubPublicationStorage {
+		return this.#storage;
+	}
+
+	getReadingSystemEngine(): ReadingSystemEngine {
+		return this.#engine;
+	}
+
+	getSourcePublication(): EpubPublication {
+		return this.#publication;
+	}
+
+	getSpine(): EpubReaderDocument[] {
+		return [...this.#spine];
+	}
+
+	/** The index counts only for a document that is asked for the first time. */
+	getReaderDocument(contentDocument: EpubContentDocument, indexInSpine = -1): EpubReaderDocument {
+		let readerDocument = this.#readerDocuments.get(contentDocument);
+		if (!readerDocument) {
+			const ReaderDocument = getReaderDocumentClass(contentDocument);
+			readerDocument = new ReaderDocument(contentDocument, indexInSpine, this.#tools);
+			this.#readerDocuments.set(contentDocument, readerDocument);
+		}
+		return readerDocument;
+	}
+
+	async fetchContentLocation(locator: LocatorInput): Promise<EpubContentLocation> {
+		return (await this.fetchUnresolvedContentLocation(locator)).resolve();
+	}
+
+	async fetchUnresolvedContentLocation(input: LocatorInput): Promise<EpubCfiUnresolvedContentLocation> {
+		const { locator, error } = this.getLocatorFactory().parse(input, this.#defaultLocatorUrl);
+		if (!locator) {
+			throw error;
+		}
+		const selectors = locator.getSelectors();
+		const selector = selectors.find((candidate) => candidate instanceof EpubCfiSelector);
+		if (!selector) {
+			const type = EpubFormatAdapterErrorType.UNSUPPORTED_EPUB_SELECTOR;
+			throw new EpubFormatAdapterError(type, JSON.stringify(selectors));
+		}
+		const resolver = new EpubCfiResolver(selector.getRootNode());
+		const nextIndirection = resolver.continueResolving(
+			this.#publication.getOpfDocument(),
+			this.#publication.getOpfDocumentUrl().href,
+		);
+		const readerDocuments = findReaderDocumentsOfTarget(
+			resolver.getResolvedTarget(),
+			this.#spine,
+			selector.getValue(),
+		);
+		return new EpubCfiUnresolvedContentLocation(locator, readerDocuments, this, {
+			resolver,
+			nextIndirection,
+		});
+	}
+
+	isLocatorSourceUrlInPublication(locator: Locator): boolean {
+		return LocatorUtils.isLocatorSourceUrlInPublication(
+			locator,
+			this.getLocatorFactory(),
+			this.#defaultLocatorUrl,
+			this.#options.additionalLocatorUrls,
+		);
+	}
+
+	fetchPreferredPageAspectRatio(): Promise<number | null> {
+		this.#aspectRatio ??= fetchPreferredPageAspectRatio(
+			this.#publication,
+			this.#spine,
+			this.#tools.resources,
+		);
+		return this.#aspectRatio;
+	}
+
+	/** The same promise on every call, until it fails. */
+	fetchPublicationNavigation(): Promise<EpubPublicationNavigation> {
+		this.#navigation ??= fetchPublicationNavigation(
+			this.#publication,
+			this.#spine,
+			this.#tools.locatorContext,
+		).catch((error) => {
+			this.#navigation = null;
+			throw error;
+		});
+		return this.#navigation;
+	}
+
+	getAvailableContentPositionTimelineUnits(): ContentPositionTimelineUnit[] {
+		const { CHARACTERS, DOCUMENTS, WORDS, PAGES } = ContentPositionTimelineUnit;
+		const hasOnlyFixedPages = this.#spine.every(
+			(document) => document.getSourceContentDocument().getLayout() === ContentDocumentLayout.PRE_PAGINATED,
+		);
+		return hasOnlyFixedPages ? [CHARACTERS, DOCUMENTS, WORDS, PAGES] : [CHARACTERS, DOCUMENTS, WORDS];
+	}
+
+	/** Throws at once for a unit that it doesn't know. */
+	createContentPositionTimeline(
+		readerDocuments: readonly IReaderDocument[],
+		options?: { name?: string; unit?: ContentPositionTimelineUnit },
+		onProgress?: TimelineProgressCallback,
+	): Promise<IContentPositionTimeline> {
+		const unit = options?.unit ?? ContentPositionTimelineUnit.CHARACTERS;
+		if (unit !== ContentPositionTimelineUnit.DOCUMENTS && unit !== ContentPositionTimelineUnit.PAGES) {
+			const type = EpubFormatAdapterErrorType.UNSUPPORTED_CONTENT_POSITION_TIMELINE_UNIT;
+			throw new EpubFormatAdapterError(type, unit);
+		}
+		return ReaderDocumentContentPositionTimelineBuilder.createTimeline(
+			unit,
+			readerDocuments,
+			this,
+			options?.name,
+			onProgress,
+		);
+	}
+
+	getAvailableSyncMediaFormats(): SyncMediaFormat[] {
+		return this.isMediaOverlaySyncMediaAvailable()
+			? [SyncMediaFormat.EPUB_MEDIA_OVERLAY, SyncMediaFormat.CONTENT_BLOCK_TTS]
+			: [SyncMediaFormat.CONTENT_BLOCK_TTS];
+	}
+
+	isMediaOverlaySyncMediaAvailable(): boolean {
+		return this.#spine.some((document) => document.getSourceContentDocument().getMediaOverlayUrl() !== null);
+	}
+
+	async createMediaOverlaySyncMediaTimeline(
+		readerDocuments: readonly IReaderDocument[],
+	): Promise<ISyncMediaTimeline> {
+		const listError = ReadingSystemUtils.getReaderDocumentListErrorForTimelineCreation(readerDocuments, this);
+		if (listError) {
+			throw listError;
+		}
+		return rejectSyncMediaTimeline();
+	}
+
+	createTtsSyncMediaTimeline(): Promise<ISyncMediaTimeline> {
+		return rejectSyncMediaTimeline();
+	}
+
+	/** What hosts get to know when the publication is loaded. */
+	toJSON() {
+		return {
+			availableContentPositionTimelineUnits: this.getAvailableContentPositionTimelineUnits(),
+			availableSyncMediaFormats: this.getAvailableSyncMediaFormats(),
+			defaultLocatorUrl: this.#defaultLocatorUrl,
+			sourcePublicationHashSignature: this.#publication.getHashSignature(),
+			spine: this.#spine.map((readerDocument) => readerDocument.toJSON()),
+		};
+	}
+
+	#getReflowPluginOptions(): OptionsPatch<ReflowPluginOptions> {
+		return this.#options.reflowOptions.plugins as OptionsPatch<ReflowPluginOptions>;
+	}
+}
+
+function getReaderDocumentClass(
+	contentDocument: EpubContentDocument,
+): typeof EpubSvgReaderDocument | typeof EpubXhtmlReaderDocument {
+	const mediaType = contentDocument.getMediaType();
+	if (mediaType === MediaType.IMAGE_SVG) {
+		return EpubSvgReaderDocument;
+	}
+	if (mediaType === MediaType.APPLICATION_XHTML || isHtmlMediaType(mediaType)) {
+		return EpubXhtmlReaderDocument;
+	}
+	throw new EpubFormatAdapterError(
+		EpubFormatAdapterErrorType.UNSUPPORTED_EPUB_CONTENT_DOCUMENT_TYPE,
+		`${contentDocument.getContentUrl().pathname}: ${mediaType}`,
+	);
+}

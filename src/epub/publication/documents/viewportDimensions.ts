@@ -1,0 +1,41 @@
+import type { ViewportDimensions } from "../../../engine/contracts/publication.ts";
+import {
+	findAll,
+	firstElementChildOf,
+	getAttribute,
+	localNameOf,
+	rootOf,
+} from "../../documents/dom/documentMembers.ts";
+
+/** The size that a chapter with a fixed layout declares; null without one. */
+export function readXhtmlViewport(document: Document): ViewportDimensions | null {
+	const root = rootOf(document);
+	const head = root && firstElementChildOf(root);
+	if (!head || localNameOf(head) !== "head") {
+		return null;
+	}
+	const viewport = findAll(head, "meta").find((meta) => getAttribute(meta, "name") === "viewport");
+	const content = (viewport && getAttribute(viewport, "content")) ?? "";
+	return toDimensions(/width\s*=\s*(\d+)/.exec(content)?.[1], /height\s*=\s*(\d+)/.exec(content)?.[1]);
+}
+
+/** The size of a picture: its own, or that of its coordinates. */
+export function readSvgViewport(document: Document): ViewportDimensions | null {
+	const root = rootOf(document);
+	if (!root) {
+		return null;
+	}
+	const [, , width, height] = (getAttribute(root, "viewBox") ?? "").trim().split(/\s+/);
+	return (
+		toDimensions(getAttribute(root, "width"), getAttribute(root, "height")) ?? toDimensions(width, height)
+	);
+}
+
+function toDimensions(
+	widthText: string | null | undefined,
+	heightText: string | null | undefined,
+): ViewportDimensions | null {
+	const width = Number(widthText ?? 0);
+	const height = Number(heightText ?? 0);
+	return width > 0 && height > 0 ? { width, height } : null;
+}

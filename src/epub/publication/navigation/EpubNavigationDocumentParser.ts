@@ -1,0 +1,116 @@
+import { NavigationCollectionType } from "../../../core/readingsystem/viewEnumerations.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import {
+	childNodesOf,
+	findAll,
+	getAttribute,
+	isElement,
+	isText,
+	localNameOf,
+	rootOf,
+	textContentOf,
+} from "../../documents/dom/documentMembers.ts";
+import { EpubNavigationCollection, EpubNavigationItem } from "./EpubPublicationNavigation.ts";
+import type { NavigationTarget, NavigationTargetResolver } from "./NavigationTargetResolver.ts";
+
+const collectionTypes: ReadonlyMap<string | null, NavigationCollectionType> = new Map([
+	["toc", NavigationCollectionType.TOC],
+	["landmarks", NavigationCollectionType.LANDMARKS],
+	["loa", NavigationCollectionType.LIST_OF_AUDIO_CLIPS],
+	["loi", NavigationCollectionType.LIST_OF_ILLUSTRATIONS],
+	["lot", NavigationCollectionType.LIST_OF_TABLES],
+	["lov", NavigationCollectionType.LIST_OF_VIDEO_CLIPS],
+	["page-list", NavigationCollectionType.PAGE_LIST],
+]);
+
+/** Reads the lists of an EPUB 3 navigation document. */
+export class EpubNavigationDocumentParser {
+	readonly #document: Document;
+	readonly #targets: NavigationTargetResolver;
+	#nextItemId = 1;
+
+	constructor(document: Document, targets: NavigationTargetResolver) {
+		this.#document = document;
+		this.#targets = targets;
+	}
+
+	/** Lists without items are left out. */
+	parse(): EpubNavigationCollection[] {
+		const root = rootOf(this.#document);
+		const collections: EpubNavigationCollection[] = [];
+		for (const nav of root ? findAll(root, "nav") : []) {
+			const type = collectionTypes.get(getAttribute(nav, "epub:type"));
+			if (!type) {
+				continue;
+			}
+			let title: string | null = null;
+			let items: EpubNavigationItem[] = [];
+			for (const child of getChildElements(nav)) {
+				const name = localNameOf(child);
+				if (/^h[1-6]$/.test(name)) {
+					title = textContentOf(child);
+				} else if (name === "ol") {
+					items = this.#parseNavList(child);
+				}
+			}
+			if (items.length > 0) {
+				collections.push(new EpubNavigationCollection(collections.length, type, title, items));
+			}
+		}
+		return collections;
+	}
+
+	#parseNavList(list: Element): EpubNavigationItem[] {
+		return getChildElements(list)
+			.filter((child) => localNameOf(child) === "li")
+			.flatMap((entry) => this.#parseEntry(entry) ?? []);
+	}
+
+	/** Null for an entry that has neither a label nor entries of its own. */
+	#parseEntry(entry: Element): EpubNavigationItem | null {
+		const id = this.#nextItemId++;
+		let label = "";
+		let target: NavigationTarget | null = null;
+		let children: EpubNavigationItem[] = [];
+		for (const child of getChildElements(entry)) {
+			const text = textContentOf(child) ?? "";
+			switch (localNameOf(child)) {
+				case "a": {
+					const href = getAttribute(child, "href");
+					target = href ? this.#targets.resolve(href) : target;
+					label = isNonBlankText(text) ? text : (getAttribute(child, "title") ?? "");
+					break;
+				}
+				case "span":
+					label = text;
+					break;
+				case "ol":
+					children = this.#parseNavList(child);
+					break;
+			}
+		}
+		label = tidyLabel(label) || tidyLabel(getOwnText(entry));
+		return label || children.length > 0 ? new EpubNavigationItem(id, label, target, children) : null;
+	}
+}
+
+function getChildElements(parent: Element): Element[] {
+	return Array.from(childNodesOf(parent)).filter(isElement);
+}
+
+function tidyLabel(label: string): string {
+	return label.replace(/\s{2,}/g, " ").trim();
+}
+
+/** Without that of nested lists. */
+function getOwnText(parent: Element): string {
+	let text = "";
+	for (const child of childNodesOf(parent)) {
+		if (isText(child)) {
+			text += child.data;
+		} else if (isElement(child) && localNameOf(child) !== "ol") {
+			text += getOwnText(child);
+		}
+	}
+	return text;
+}

@@ -1,0 +1,60 @@
+import type { Locator } from "../../../core/locators/Locator.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
+import type { IEpubLocatorContext, IEpubReaderDocument } from "../../contracts.ts";
+import {
+	EpubFormatAdapterError,
+	EpubFormatAdapterErrorType,
+} from "../../documents/EpubFormatAdapterError.ts";
+import { resolveHref } from "../../documents/preparation/resolveHref.ts";
+
+/** Where an item of the navigation leads. */
+export interface NavigationTarget {
+	readonly locator: Locator | null;
+	/** With its "#"; empty without one. */
+	readonly fragment: string;
+	readonly isInSpine: boolean;
+}
+
+/** Reads the references in one navigation document. */
+export class NavigationTargetResolver {
+	readonly #documentUrl: URL;
+	readonly #locatorContext: IEpubLocatorContext;
+	readonly #readerDocumentUrls: ReadonlySet<string>;
+
+	constructor(
+		documentUrl: URL,
+		locatorContext: IEpubLocatorContext,
+		readerDocuments: readonly IEpubReaderDocument[],
+	) {
+		this.#documentUrl = documentUrl;
+		this.#locatorContext = locatorContext;
+		this.#readerDocumentUrls = new Set(
+			readerDocuments.map((readerDocument) =>
+				URLUtils.getUrlWithoutHash(readerDocument.getSourceContentDocument().getContentUrl()),
+			),
+		);
+	}
+
+	/** Null for a reference that is no URL: the item stays, but leads nowhere. */
+	resolve(href: string): NavigationTarget | null {
+		try {
+			const url = resolveHref(href, this.#documentUrl);
+			return {
+				locator: this.#locatorContext.createLocatorForUrl(url),
+				fragment: url.hash,
+				isInSpine: this.#readerDocumentUrls.has(URLUtils.getUrlWithoutHash(url)),
+			};
+		} catch (error) {
+			const reason = error instanceof Error ? error.message : String(error);
+			Logger.logWarning(
+				new EpubFormatAdapterError(
+					EpubFormatAdapterErrorType.INVALID_URL_IN_PUBLICATION_RESOURCE,
+					`${reason} - source="${this.#documentUrl.pathname}", href="${href}"`,
+				),
+			);
+			return null;
+		}
+	}
+}

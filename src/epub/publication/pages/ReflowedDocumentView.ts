@@ -1,0 +1,117 @@
+import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import type { IEpubLocatorContext } from "../../contracts.ts";
+import {
+	EpubFormatAdapterError,
+	EpubFormatAdapterErrorType,
+} from "../../documents/EpubFormatAdapterError.ts";
+import { FontLoadWaiter } from "../../documents/layout/FontLoadWaiter.ts";
+import { fixNegativeMargins } from "../../documents/layout/fixNegativeMargins.ts";
+import { HorizontalOverflowFixer } from "../../documents/layout/HorizontalOverflowFixer.ts";
+import { MarginOverflowFixer } from "../../documents/layout/MarginOverflowFixer.ts";
+import { MediaLoadWaiter } from "../../documents/layout/MediaLoadWaiter.ts";
+import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";
+import {
+	ContentDocumentTransformer,
+	type IDocumentProcessor,
+} from "../../documents/preparation/ContentDocumentTransformer.ts";
+import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
+import { configureSameOriginIframe } from "../../documents/view/configureSameOriginIframe.ts";
+import { IframeDocumentView } from "../../documents/view/IframeDocumentView.ts";
+
+/** Lays a chapter out in a hidden frame of one page's size, where it is then cut into pages. */
+export class ReflowedDocumentView extends IframeDocumentView {
+	readonly #fontFamilyNames: readonly string[];
+	/** Raised at every load and removal: work begun under another number is stale. */
+	#generation = 0;
+
+	constructor(
+		processedDocument: IProcessedDocument,
+		locatorContext: IEpubLocatorContext,
+		fontFamilyNames: readonly string[],
+	) {
+		super(processedDocument, locatorContext);
+		this.#fontFamilyNames = fontFamilyNames;
+	}
+
+	override configureIframe(iframe: HTMLIFrameElement): void {
+		configureSameOriginIframe(iframe);
+	}
+
+	override async onIframeLoaded(iframe: HTMLIFrameElement): Promise<void> {
+		const generation = ++this.#generation;
+		try {
+			await this.#fixLayout(iframe, generation);
+		} catch (error) {
+			if (LumestraError.isLumestraAbortedError(error)) {
+				throw error;
+			}
+			Logger.logError(error);
+			throw new EpubFormatAdapterError(
+				EpubFormatAdapterErrorType.READER_DOCUMENT_LOAD_ERROR,
+				`path=${this.#getPath()}`,
+			);
+		}
+	}
+
+	override onIframeShown(): void {}
+
+	override onIframeRemoved(): void {
+		this.#generation++;
+	}
+
+	override getMediaOverlayHighlighter(): null {
+		return null;
+	}
+
+	override getBackgroundColor(): null {
+		return null;
+	}
+
+	/** Everything that changes heights must be done before the first cut. */
+	async #fixLayout(iframe: HTMLIFrameElement, generation: number): Promise<void> {
+		if (this.#fontFamilyNames.length > 0) {
+			await this.#transform(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
+		}
+		await this.#transform(iframe, generation, [new MediaLoadWaiter()]);
+		fixNegativeMargins(
+			this.#getDocument(iframe, generation),
+			this.processedDocument.getNegativeMarginSelectors() ?? [],
+		);
+		await this.#transform(iframe, generation, [new MarginOverflowFixer()]);
+		const overflowFixer = new HorizontalOverflowFixer();
+		await this.#transform(iframe, generation, [overflowFixer, new TableLayoutFixer()]);
+		if (overflowFixer.isMitigated()) {
+			Logger.logInfo(
+				new EpubFormatAdapterError(
+					EpubFormatAdapterErrorType.CONTENT_DOCUMENT_HORIZONTAL_OVERFLOW_MITIGATED,
+					`Document horizontal overflow mitigated in "${this.#getPath()}"`,
+				),
+			);
+		}
+	}
+
+	async #transform(
+		iframe: HTMLIFrameElement,
+		generation: number,
+		processors: readonly IDocumentProcessor[],
+	): Promise<void> {
+		const transformer = new ContentDocumentTransformer();
+		transformer.addProcessors(processors);
+		await transformer.transform(this.#getDocument(iframe, generation));
+		this.#getDocument(iframe, generation);
+	}
+
+	/** Fails when nobody waits for the document any more. */
+	#getDocument(iframe: HTMLIFrameElement, generation: number): Document {
+		const document = iframe.contentDocument;
+		if (!document || generation !== this.#generation || this.processedDocument.getContext().isCanceled()) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+		return document;
+	}
+
+	#getPath(): string {
+		return this.processedDocument.getContentUrl().pathname;
+	}
+}

@@ -1,0 +1,274 @@
+import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
+import type { IContentLocation } from "../../../engine/contracts/content.ts";
+import type {
+	IRenderableDocumentPageIterator,
+	PageIteratorContentLocation,
+} from "../../../engine/view/renderableTypes.ts";
+import type { DomPosition, IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
+import { headOf, insertNode, rootOf } from "../../documents/dom/documentMembers.ts";
+import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import { mapDomPositionBackward, mapDomPositionForward } from "../../documents/dom/positionMapping.ts";
+import {
+	EpubFormatAdapterError,
+	EpubFormatAdapterErrorType,
+} from "../../documents/EpubFormatAdapterError.ts";
+import { createFitToViewportFactory } from "../../documents/layout/FitToViewportBehaviour.ts";
+import { createShrinkingElementFactory } from "../../documents/layout/ShrinkingElementBehaviour.ts";
+import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
+import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
+import { SameOriginDocumentView } from "../../documents/view/SameOriginDocumentView.ts";
+import { getDocumentEnd } from "../locations/locationsInDocument.ts";
+import { IframeReflowDocument } from "../reflow/IframeReflowDocument.ts";
+import type { ReflowEngine } from "../reflow/ReflowEngine.ts";
+import { type ReflowResult, ReflowResultType } from "../reflow/reflowTypes.ts";
+import {
+	EpubPageFragmentationContext,
+	EpubReflowedRenderableDocument,
+	type ReflowedPagePlace,
+} from "./EpubReflowedRenderableDocument.ts";
+import { PageCuts } from "./PageCuts.ts";
+import { ReflowedHtmlProcessedDocument } from "./ReflowedHtmlProcessedDocument.ts";
+
+/** A prepared chapter that is shown whole in a hidden frame of one page's size. */
+export interface LaidOutChapter {
+	readonly processedDocument: IProcessedDocument;
+	readonly renderable: EpubRenderableDocument;
+	readonly iframe: HTMLIFrameElement;
+	/** Holds the frame. */
+	readonly host: HTMLElement;
+}
+
+/** Cuts a chapter into pages, each when it is asked for. */
+export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
+	readonly #chapter: LaidOutChapter;
+	readonly #engine: ReflowEngine;
+	readonly #locatorContext: IEpubLocatorContext;
+	readonly #options: IEpubReaderPublicationOptions;
+	/** The root and head that every page gets a copy of. */
+	readonly #shell: Element;
+	readonly #documentHeight: number;
+	readonly #documentWidth: number;
+	readonly #cuts = new PageCuts();
+	/** Null for pages that were skipped. */
+	#pages: (EpubReflowedRenderableDocument | null)[] = [];
+	#nextIndex = 0;
+	/** Null once everything is cut. */
+	#remaining: IframeReflowDocument | null;
+	#remainingHeight: number;
+	#destroyed = false;
+
+	constructor(
+		chapter: LaidOutChapter,
+		engine: ReflowEngine,
+		locatorContext: IEpubLocatorContext,
+		options: IEpubReaderPublicationOptions,
+	) {
+		this.#chapter = chapter;
+		this.#engine = engine;
+		this.#locatorContext = locatorContext;
+		this.#options = options;
+		this.#remaining = new IframeReflowDocument(chapter.iframe);
+		const { contentDocument } = chapter.iframe;
+		const root = contentDocument && rootOf(contentDocument);
+		const contentRoot = contentDocument && contentRootOf(contentDocument);
+		if (!root || !contentRoot) {
+			throw new EpubFormatAdapterError(
+				EpubFormatAdapterErrorType.READER_DOCUMENT_LOAD_ERROR,
+				`Content root element not found. path=${chapter.processedDocument.getContentUrl().pathname}`,
+			);
+		}
+		this.#shell = createShell(contentDocument, root);
+		this.#documentHeight = contentRoot.scrollHeight;
+		this.#documentWidth = contentRoot.scrollWidth;
+		this.#remainingHeight = this.#documentHeight;
+	}
+
+	hasNext(): boolean {
+		return !this.#destroyed && (this.#nextIndex < this.#pages.length || this.#canCut());
+	}
+
+	/** The iterator destroys its pages with itself. */
+	next(): EpubReflowedRenderableDocument | null {
+		if (!this.hasNext()) {
+			return null;
+		}
+		if (this.#nextIndex === this.#pages.length) {
+			this.#cutPage(true);
+		}
+		return this.#pages[this.#nextIndex++] ?? null;
+	}
+
+	skipNext(): boolean {
+		if (!this.hasNext()) {
+			return false;
+		}
+		if (this.#nextIndex === this.#pages.length) {
+			this.#cutPage(false);
+		}
+		this.#nextIndex++;
+		return true;
+	}
+
+	/** A fraction, known before the first cut; 1 when the layout is gone. */
+	getEstimatedNumberOfPages(): number {
+		const { iframe, processedDocument } = this.#chapter;
+		const { height } = processedDocument.getContext().getConstrainedPageDimensions();
+		return (iframe.contentDocument && this.#documentHeight / height) || 1;
+	}
+
+	getPageIteratorContentLocation(location: IContentLocation): PageIteratorContentLocation {
+		if (this.#destroyed) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+		if (!this.#locatorContext.isEpubContentLocation(location)) {
+			throw new EpubFormatAdapterError(
+				EpubFormatAdapterErrorType.INCOMPATIBLE_LOCATION,
+				"Expected an instance of EpubContentLocation",
+			);
+		}
+		const { processedDocument } = this.#chapter;
+		const { start, end, sideBiasBefore } = this.#locatorContext.getPositionsInReaderDocument(
+			location,
+			processedDocument.getReaderDocument(),
+			processedDocument.getSourceDocument(),
+		);
+		const startIndex = this.#findPage(start, sideBiasBefore, 0);
+		const endIndex = end ? this.#findPage(end, true, startIndex) : startIndex;
+		return {
+			getStartPageIndex: () => startIndex,
+			getEndPageIndex: () => endIndex,
+			isRange: () => end !== undefined,
+		};
+	}
+
+	destroy(): void {
+		if (this.#destroyed) {
+			return;
+		}
+		this.#destroyed = true;
+		this.#remaining = null;
+		this.#chapter.renderable.destroy();
+		this.#chapter.host.remove();
+		const pages = this.#pages;
+		this.#pages = [];
+		for (const page of pages) {
+			page?.destroy();
+		}
+	}
+
+	#canCut(): boolean {
+		return this.#remaining !== null && !this.#remaining.isEmpty();
+	}
+
+	#cutPage(isWanted: boolean): void {
+		const remaining = this.#remaining;
+		const result = remaining && this.#engine.runReflow(remaining);
+		if (!result) {
+			return;
+		}
+		const place = this.#notePage(result);
+		this.#pages.push(isWanted ? this.#createPage(result, place) : null);
+		if (remaining.isEmpty()) {
+			// Images of the pages have their URLs from the chapter, so only its layout can go.
+			this.#remaining = null;
+			this.#chapter.host.remove();
+		}
+	}
+
+	#notePage(result: ReflowResult): ReflowedPagePlace {
+		const { processedDocument, iframe } = this.#chapter;
+		const pageIndex = this.#pages.length;
+		const startOffset = this.#documentHeight - this.#remainingHeight;
+		const start = this.#getRemainingStart();
+		this.#cuts.addPage(result);
+		const isCut = result.breakOffset !== null;
+		const end = isCut ? this.#getRemainingStart() : getDocumentEnd(processedDocument.getSourceDocument());
+		const contentRoot = iframe.contentDocument && contentRootOf(iframe.contentDocument);
+		this.#remainingHeight = isCut && contentRoot ? contentRoot.scrollHeight : 0;
+		return {
+			pageIndex,
+			// Where a chapter begins says nothing about its further pages.
+			spreadSlot:
+				pageIndex === 0
+					? processedDocument.getReaderDocument().getSourceContentDocument().getPageSpreadSlot()
+					: PageSpreadSlot.AUTO,
+			startLocation: this.#locatorContext.createContentLocation(start, null, processedDocument),
+			rangeLocation: this.#locatorContext.createContentLocation(start, end, processedDocument),
+			fragmentationContext: new EpubPageFragmentationContext(
+				this.#documentWidth,
+				this.#documentHeight,
+				startOffset,
+				this.#documentHeight - this.#remainingHeight,
+			),
+		};
+	}
+
+	#createPage(result: ReflowResult, place: ReflowedPagePlace): EpubReflowedRenderableDocument {
+		const chapter = this.#chapter.processedDocument;
+		const processedDocument = new ReflowedHtmlProcessedDocument(
+			chapter,
+			this.#shell,
+			result.pageContent,
+			this.#cuts.getPageRecords(place.pageIndex),
+		);
+		const view = new SameOriginDocumentView(
+			processedDocument,
+			this.#locatorContext,
+			this.#options,
+			[],
+			false,
+		);
+		const { shrunkElements, shrinkAmountRequiredPx, shrinkAmountRegisteredPx } = result;
+		if (shrunkElements.length > 0) {
+			view.addBehaviourFactory(createShrinkingElementFactory(shrunkElements.length === 1));
+		}
+		const missingShrinkage =
+			result.type === ReflowResultType.EMERGENCY ? shrinkAmountRequiredPx - shrinkAmountRegisteredPx : 0;
+		view.addBehaviourFactory(createFitToViewportFactory(missingShrinkage, processedDocument));
+		return new EpubReflowedRenderableDocument(view, this.#locatorContext, place);
+	}
+
+	/** The first position that is not cut off, in the document of the publication. */
+	#getRemainingStart(): DomPosition {
+		if (this.#cuts.pageCount === 0) {
+			// What the preparation removed there belongs to the first page.
+			return { path: [], offset: 0 };
+		}
+		return mapDomPositionBackward(
+			this.#cuts.getRemainingStart(),
+			this.#chapter.processedDocument.getDomMutationRecords(),
+		);
+	}
+
+	/** Cuts as many pages as it takes. */
+	#findPage(sourcePosition: DomPosition, inclusive: boolean, firstPageIndex: number): number {
+		const records = this.#chapter.processedDocument.getDomMutationRecords();
+		const position = mapDomPositionForward(sourcePosition, records);
+		let pageIndex = this.#cuts.findPage(position, inclusive, firstPageIndex);
+		while (pageIndex === null && this.#canCut()) {
+			const newIndex = this.#cuts.pageCount;
+			this.#cutPage(true);
+			pageIndex = this.#cuts.findPage(position, inclusive, newIndex);
+		}
+		if (pageIndex === null && this.#cuts.pageCount === 0) {
+			Logger.logError(
+				new EpubFormatAdapterError(
+					EpubFormatAdapterErrorType.DOM_MUTATION_RECORDER_ERROR,
+					`Failed to map dom position: ${JSON.stringify(sourcePosition)}`,
+				),
+			);
+		}
+		return pageIndex ?? Math.max(this.#cuts.pageCount - 1, 0);
+	}
+}
+
+function createShell(document: Document, root: Element): Element {
+	const shell = root.cloneNode(false) as Element;
+	const head = headOf(document);
+	if (head) {
+		insertNode(shell, head.cloneNode(true), null);
+	}
+	return shell;
+}

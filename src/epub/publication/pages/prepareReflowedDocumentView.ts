@@ -1,0 +1,64 @@
+import {
+	EpubRemoteResourcePolicyType,
+	type IEpubLocatorContext,
+	type IEpubReaderPublicationOptions,
+} from "../../contracts.ts";
+import { ContentSecurityPolicyProcessor } from "../../documents/preparation/ContentSecurityPolicyProcessor.ts";
+import { ElementWhitelistProcessor } from "../../documents/preparation/ElementWhitelistProcessor.ts";
+import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
+import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
+import { BackgroundImageFilterPlugin } from "../../documents/stylesheets/BackgroundImageFilterPlugin.ts";
+import { FontLoaderPlugin } from "../../documents/stylesheets/resultPlugins.ts";
+import {
+	DefaultReflowableCssPlugin,
+	FirstPseudoSelectorRewriterPlugin,
+	UnsupportedReflowDeclarationRemoverPlugin,
+	UrlLoaderPlugin,
+} from "../../documents/stylesheets/stylesheetPlugins.ts";
+import { ReflowedDocumentView } from "./ReflowedDocumentView.ts";
+
+/** Finishes a chapter for the hidden frame. Its pages take over all that is done here. */
+export async function prepareReflowedDocumentView(
+	processedDocument: IProcessedDocument,
+	locatorContext: IEpubLocatorContext,
+	options: IEpubReaderPublicationOptions,
+): Promise<ReflowedDocumentView> {
+	const remotePolicy = options.remoteResourcesNonScriptedDocumentsOptions;
+	const allowRemote = remotePolicy.policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
+	const readerDocument = processedDocument.getReaderDocument();
+	const engine = readerDocument.getReaderPublication().getReadingSystemEngine();
+	const { firefoxCspConnectDomains } = engine.getOptions().platformWorkaroundOptions;
+	const { publicationStyleOptions } = processedDocument.getContext().getReaderViewOptions();
+	const fontLoader = new FontLoaderPlugin(
+		false,
+		publicationStyleOptions.defaultFontFamily,
+		publicationStyleOptions.fontSet,
+	);
+
+	await Promise.all([
+		processedDocument.processStylesheets({
+			scriptedView: false,
+			pass2Plugins: [
+				new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
+				new BackgroundImageFilterPlugin(
+					readerDocument.getSourceContentDocument(),
+					processedDocument.getSourceDocument(),
+				),
+			],
+			pass3Plugins: [
+				new FirstPseudoSelectorRewriterPlugin(),
+				new UnsupportedReflowDeclarationRemoverPlugin(),
+				new UrlLoaderPlugin(allowRemote, false),
+				fontLoader,
+			],
+		}),
+		processedDocument.transformDocument([
+			new ElementWhitelistProcessor(options.elementWhitelistOptions),
+			new ContentSecurityPolicyProcessor(firefoxCspConnectDomains, allowRemote ? remotePolicy : null),
+		]),
+		loadImageSources(processedDocument, false, allowRemote),
+	]);
+	processedDocument.insertStylesheets(allowRemote);
+	processedDocument.applyInlineStyles();
+	return new ReflowedDocumentView(processedDocument, locatorContext, fontLoader.getFontFamilyNames());
+}

@@ -1,0 +1,30 @@
+import { IframePageMeasurer } from "./measure/IframePageMeasurer.ts";
+import type { IReflowDocument, IReflowPageMeasurer } from "./reflowTypes.ts";
+
+/** A chapter in a loaded frame that is exactly as large as one page. */
+export class IframeReflowDocument implements IReflowDocument {
+	private readonly pageMeasurer: IReflowPageMeasurer;
+	private isConsumed = false;
+
+	constructor(private readonly iframe: HTMLIFrameElement) {
+		this.pageMeasurer = new IframePageMeasurer(iframe);
+	}
+
+	isEmpty(): boolean {
+		return this.isConsumed || !this.getContentRootElement()?.hasChildNodes();
+	}
+
+	mount(): void {}
+
+	getContentRootElement(): Element | null {
+		return this.iframe.contentDocument?.body ?? null;
+	}
+
+	getPageMeasurer(): IReflowPageMeasurer {
+		return this.pageMeasurer;
+	}
+
+	onAllContentConsumed(): void {
+		this.isConsumed = true;
+	}
+}

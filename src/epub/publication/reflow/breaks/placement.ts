@@ -1,0 +1,37 @@
+import { childIndex, nextVisibleSibling, previousVisibleSibling } from "../dom/domSteps.ts";
+
+/** A place in the document: between the children of an element, or inside a text. */
+export interface BreakPlace {
+	container: Node;
+	offset: number;
+}
+
+/**
+ * Climbs to the outermost ancestor that starts with the node, so that a page ends before a whole section and
+ * not before its first paragraph. Null at the root: nothing visible stands before the node.
+ */
+export function climbToStart(node: Node, root: Node): Node | null {
+	return climb(node, root, previousVisibleSibling);
+}
+
+/** The mirror of `climbToStart`: the outermost ancestor that ends with the node. */
+export function climbToEnd(node: Node, root: Node): Node | null {
+	return climb(node, root, nextVisibleSibling);
+}
+
+export function placeBefore(node: Node): BreakPlace | null {
+	return node.parentNode && { container: node.parentNode, offset: childIndex(node) };
+}
+
+export function placeAfter(node: Node): BreakPlace | null {
+	return node.parentNode && { container: node.parentNode, offset: childIndex(node) + 1 };
+}
+
+function climb(node: Node, root: Node, findSibling: (node: Node) => Node | null): Node | null {
+	for (let step: Node | null = node; step && step !== root; step = step.parentNode) {
+		if (findSibling(step)) {
+			return step;
+		}
+	}
+	return null;
+}

@@ -1,0 +1,66 @@
+/** An element with its computed style, read live. */
+export class RfElement {
+	private readonly style: Record<string, unknown>;
+
+	constructor(readonly element: Element) {
+		const view = element.ownerDocument.defaultView ?? window;
+		this.style = view.getComputedStyle(element) as unknown as Record<string, unknown>;
+	}
+
+	/** The computed value of a property such as "marginBottom"; empty when it has none. */
+	getStyle(property: string): string {
+		const value = this.style[property];
+		return typeof value === "string" ? value : "";
+	}
+
+	/** 0 for "normal", "auto" and whatever else does not start with a number. */
+	getStyleAsNumber(property: string): number {
+		return Number.parseFloat(this.getStyle(property)) || 0;
+	}
+
+	/** Taken out of the inline flow, whatever its display value says. */
+	isBlockified(): boolean {
+		const position = this.getStyle("position");
+		return position === "fixed" || position === "absolute" || this.getStyle("cssFloat") !== "none";
+	}
+
+	/** Ruby counts as inline: browsers give it display values of its own, and it stands inside lines. */
+	isInnerInline(): boolean {
+		const display = this.getStyle("display");
+		const isInline = display === "inline" || display === "inline flow" || display.startsWith("ruby");
+		return isInline && !this.isBlockified();
+	}
+}
+
+/** Keeps every value that it read: only for a run that changes no style. */
+class CachedRfElement extends RfElement {
+	private readonly values = new Map<string, string>();
+
+	override getStyle(property: string): string {
+		let value = this.values.get(property);
+		if (value === undefined) {
+			value = super.getStyle(property);
+			this.values.set(property, value);
+		}
+		return value;
+	}
+}
+
+/** Style wrappers of one run. */
+export class RfElementCache {
+	private readonly elements = new WeakMap<Element, RfElement>();
+
+	constructor(private readonly isCaching: boolean) {}
+
+	getRfElement(element: Element): RfElement {
+		if (!this.isCaching) {
+			return new RfElement(element);
+		}
+		let rfElement = this.elements.get(element);
+		if (!rfElement) {
+			rfElement = new CachedRfElement(element);
+			this.elements.set(element, rfElement);
+		}
+		return rfElement;
+	}
+}

@@ -1,0 +1,73 @@
+import { isElement, isHtmlElement } from "./nodes.ts";
+
+/** A rectangle on the screen, as `getBoundingClientRect` gives it. */
+export interface Box {
+	readonly top: number;
+	readonly left: number;
+	readonly right: number;
+	readonly bottom: number;
+	readonly width: number;
+	readonly height: number;
+}
+
+const ranges = new WeakMap<Document, Range>();
+
+/**
+ * The one range that measures a document. The browser updates every range that exists at each change of the
+ * document, so with a new one per measurement each page of a long chapter would take longer than the last.
+ */
+export function measuringRange(document: Document): Range {
+	let range = ranges.get(document);
+	if (!range) {
+		range = document.createRange();
+		ranges.set(document, range);
+	}
+	return range;
+}
+
+/** Lets go of the nodes measured last, which would otherwise live as long as the document. */
+export function releaseMeasuringRange(document: Document): void {
+	const range = ranges.get(document);
+	range?.setStart(document, 0);
+	range?.collapse(true);
+}
+
+export function isMedia(node: Node | null): node is HTMLElement {
+	return isHtmlElement(node) && /^(img|video|picture)$/i.test(node.localName);
+}
+
+/** Media, formulas and graphics from the first node to the end of the last one. */
+export function objectsBetween(first: Node, last: Node): Element[] {
+	const objects: Element[] = [];
+	let node: Node | null = first;
+	while (node) {
+		if (isMedia(node) || (isElement(node) && !isHtmlElement(node))) {
+			objects.push(node);
+		} else if (node.firstChild) {
+			node = node.firstChild;
+			continue;
+		}
+		while (node && node !== last && !node.nextSibling) {
+			node = node.parentNode;
+		}
+		node = node && node !== last ? node.nextSibling : null;
+	}
+	return objects;
+}
+
+/** The range's rectangle joined with those of objects in it, which may be higher than their line. */
+export function unionBox(range: Range, objects: readonly Element[]): Box {
+	const box = range.getBoundingClientRect();
+	if (objects.length === 0) {
+		return box;
+	}
+	const boxes = objects.map((element) => element.getBoundingClientRect());
+	if (box.width > 0 || box.height > 0) {
+		boxes.push(box);
+	}
+	const top = Math.min(...boxes.map((each) => each.top));
+	const left = Math.min(...boxes.map((each) => each.left));
+	const right = Math.max(...boxes.map((each) => each.right));
+	const bottom = Math.max(...boxes.map((each) => each.bottom));
+	return { top, left, right, bottom, width: right - left, height: bottom - top };
+}

@@ -1,0 +1,54 @@
+import { RfElement } from "../dom/RfElement.ts";
+import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
+import type { IReflowPageMeasurer } from "../reflowTypes.ts";
+
+/** Takes the size of a page from a frame that is exactly as large as one. */
+export class IframePageMeasurer implements IReflowPageMeasurer {
+	readonly name = "IframePageMeasurer";
+	private readonly frameWindow: Window;
+	private readonly frameDocument: Document;
+
+	constructor(iframe: HTMLIFrameElement) {
+		if (!iframe.contentDocument) {
+			throw new ReflowEngineError(ReflowEngineErrorType.IFRAME_NOT_READY, "iframe.contentDocument empty");
+		}
+		if (!iframe.contentWindow) {
+			throw new ReflowEngineError(ReflowEngineErrorType.IFRAME_NOT_READY, "iframe.contentWindow empty");
+		}
+		this.frameDocument = iframe.contentDocument;
+		this.frameWindow = iframe.contentWindow;
+	}
+
+	isPageMeasurerFor(): boolean {
+		return true;
+	}
+
+	/** One pixel more than there is: offsets are rounded, and a page must not end early for that. */
+	getPageHeight(): number {
+		const root = this.readRootStyle();
+		return (
+			this.frameWindow.innerHeight -
+			root.getStyleAsNumber("borderBottomWidth") -
+			root.getStyleAsNumber("borderTopWidth") -
+			root.getStyleAsNumber("marginTop") -
+			root.getStyleAsNumber("marginBottom") +
+			1
+		);
+	}
+
+	getPageOffsetBottomLimit(): number {
+		return this.getPageHeight();
+	}
+
+	getPagePaddingBottom(): number {
+		return this.readRootStyle().getStyleAsNumber("paddingBottom");
+	}
+
+	getPagePaddingTop(): number {
+		return this.readRootStyle().getStyleAsNumber("paddingTop");
+	}
+
+	private readRootStyle(): RfElement {
+		return new RfElement(this.frameDocument.documentElement);
+	}
+}

@@ -1,0 +1,76 @@
+import { isElement } from "../dom/nodes.ts";
+import type { RfElement } from "../dom/RfElement.ts";
+import type { CssValuePenaltyRule, PenaltyRules } from "../pluginOptions.ts";
+import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
+import type {
+	IFragmentationPenalizer,
+	IOrphanElementPenalizer,
+	IReflowPlugin,
+	IWidowElementPenalizer,
+} from "../reflowPluginTypes.ts";
+
+/** Prices elements by computed style: split boxes with borders, and what the book wants kept together. */
+export class CustomCssValuePenalizerPlugin
+	implements IReflowPlugin, IFragmentationPenalizer, IOrphanElementPenalizer, IWidowElementPenalizer
+{
+	readonly name = "CustomCssValuePenalizerPlugin";
+	private config: ReflowEngineConfig | undefined;
+
+	constructor(private readonly options: PenaltyRules<CssValuePenaltyRule>) {}
+
+	install(config: ReflowEngineConfig): void {
+		this.config = config;
+		if (this.options.fragmentation.length > 0) {
+			config.fragmentationPenalizers.push(this);
+		}
+		if (this.options.orphans.length > 0) {
+			config.orphanElementPenalizers.push(this);
+		}
+		if (this.options.widows.length > 0) {
+			config.widowElementPenalizers.push(this);
+		}
+	}
+
+	getFragmentationPenalty(node: Node): number {
+		return this.sumPenalties(this.options.fragmentation, node);
+	}
+
+	getOrphanElementPenalty(element: Element): number {
+		return this.sumPenalties(this.options.orphans, element);
+	}
+
+	getWidowElementPenalty(element: Element): number {
+		return this.sumPenalties(this.options.widows, element);
+	}
+
+	private sumPenalties(rules: readonly CssValuePenaltyRule[], node: Node): number {
+		const element = isElement(node) ? this.config?.getRfElement(node) : undefined;
+		if (!element) {
+			return 0;
+		}
+		return rules
+			.filter((rule) => rule.properties.some((property) => satisfies(element, property, rule)))
+			.reduce((sum, { penalty }) => sum + penalty, 0);
+	}
+}
+
+function satisfies(element: RfElement, property: string, rule: CssValuePenaltyRule): boolean {
+	if (rule.values) {
+		return rule.values.includes(element.getStyle(property));
+	}
+	if (!rule.numericValueCondition) {
+		return false;
+	}
+	const { comparator, value } = rule.numericValueCondition;
+	const actual = element.getStyleAsNumber(property);
+	switch (comparator) {
+		case "EQUAL":
+			return actual === value;
+		case "GREATER_THAN":
+			return actual > value;
+		case "LESS_THAN":
+			return actual < value;
+		default:
+			return false;
+	}
+}

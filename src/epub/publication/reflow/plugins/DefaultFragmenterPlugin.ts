@@ -1,0 +1,32 @@
+import { moveChildren } from "../dom/moveChildren.ts";
+import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
+import type { IElementFragmenter, IReflowPlugin, ITextFragmenter } from "../reflowPluginTypes.ts";
+
+/** Splits every element and text that no other plugin claims. Installed on first need. */
+export class DefaultFragmenterPlugin implements IReflowPlugin, IElementFragmenter, ITextFragmenter {
+	readonly name = "DefaultFragmenterPlugin";
+
+	install(config: ReflowEngineConfig): void {
+		config.elementFragmenters.push(this);
+		config.textFragmenters.push(this);
+	}
+
+	isFragmenterForElement(): boolean {
+		return true;
+	}
+
+	isFragmenterForText(): boolean {
+		return true;
+	}
+
+	breakElement(element: Element, offset: number): Element {
+		const piece = element.cloneNode(false) as Element;
+		moveChildren(element, piece, offset);
+		return piece;
+	}
+
+	breakText(text: Text, offset: number): Text {
+		text.splitText(offset);
+		return text;
+	}
+}

@@ -1,0 +1,60 @@
+import type { BreakPoint } from "../breaks/BreakPoint.ts";
+import { firstVisibleChild, nodeAfter } from "../dom/domSteps.ts";
+import { isElement, isVisible } from "../dom/nodes.ts";
+import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
+import type { IOrphanElementPenalizer, IReflowPlugin } from "../reflowPluginTypes.ts";
+
+/** Prices page ends that part a float from the text that flows around it. */
+export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElementPenalizer {
+	readonly name = "FloatingOrphanPenalizerPlugin";
+	private config: ReflowEngineConfig | undefined;
+
+	constructor(private readonly options: { penalty: number }) {}
+
+	install(config: ReflowEngineConfig): void {
+		this.config = config;
+		if (this.options.penalty > 0) {
+			config.orphanElementPenalizers.push(this);
+		}
+	}
+
+	getOrphanElementPenalty(
+		element: Element,
+		_fragmented: boolean,
+		_nodesBelow: readonly Node[],
+		breakPoint: BreakPoint,
+	): number {
+		const side = this.readStyle(element, "cssFloat");
+		if (side === "none" || side === "") {
+			return 0;
+		}
+		const boundary = this.findFloatBoundary(element, breakPoint.rootScope.element);
+		let next = nodeAfter(element, boundary);
+		while (next && !isVisible(next)) {
+			next = nodeAfter(next, boundary);
+		}
+		if (!next) {
+			return 0;
+		}
+		for (let node: Node | null = next; node; node = firstVisibleChild(node)) {
+			const clear = isElement(node) ? this.readStyle(node, "clear") : "none";
+			if (clear === "both" || clear === side) {
+				return 0;
+			}
+		}
+		return this.options.penalty;
+	}
+
+	/** Floats do not reach out of an element that clips its overflow. */
+	private findFloatBoundary(element: Element, root: Element): Element {
+		let ancestor = element.parentElement;
+		while (ancestor && ancestor !== root && this.readStyle(ancestor, "overflowY") === "visible") {
+			ancestor = ancestor.parentElement;
+		}
+		return ancestor ?? root;
+	}
+
+	private readStyle(element: Element, property: string): string {
+		return this.config?.getRfElement(element).getStyle(property) ?? "";
+	}
+}

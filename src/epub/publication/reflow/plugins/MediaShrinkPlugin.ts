@@ -1,0 +1,89 @@
+import { isMedia } from "../dom/measuringRange.ts";
+import type { MediaShrinkOptions } from "../pluginOptions.ts";
+import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
+import type { IReflowPlugin, IShrinkDetector, IShrinkPenalizer } from "../reflowPluginTypes.ts";
+import { ParentScope } from "../scopes/ParentScope.ts";
+import { RangeScope } from "../scopes/RangeScope.ts";
+import type { ReflowScope } from "../scopes/ReflowScope.ts";
+
+const shrinkAttribute = "data-lumestra-shrinking-element";
+
+interface ShrinkableMedium {
+	element: HTMLElement;
+	maxShrinkAmount: number;
+}
+
+/** Lets images and videos shrink when that brings more content onto the page. */
+export class MediaShrinkPlugin implements IReflowPlugin, IShrinkPenalizer, IShrinkDetector {
+	readonly name = "MediaShrinkPlugin";
+
+	constructor(private readonly options: MediaShrinkOptions) {}
+
+	install(config: ReflowEngineConfig): void {
+		config.shrinkPenalizers.push(this);
+		config.shrinkDetectors.push(this);
+	}
+
+	getShrinkPenalty(requiredPx: number, registeredPx: number): number {
+		if (registeredPx === 0) {
+			return requiredPx === 0 ? 0 : Number.MAX_SAFE_INTEGER;
+		}
+		return (this.options.penaltyAtMaxShrinkage * requiredPx) / registeredPx;
+	}
+
+	isShrinkDetectorFor(scope: ReflowScope): boolean {
+		return this.findShrinkableMedia(scope).length > 0 && !isInForkedScope(scope);
+	}
+
+	getMaxShrinkAmountPx(scope: ReflowScope): number {
+		return this.findShrinkableMedia(scope).reduce((sum, { maxShrinkAmount }) => sum + maxShrinkAmount, 0);
+	}
+
+	/** Each medium gives its share: the whole amount taken from every one could leave nothing of them. */
+	postProcessShrink(scope: ReflowScope, shrinkAmount: number, maxShrinkAmount: number): void {
+		for (const medium of this.findShrinkableMedia(scope)) {
+			const share = (shrinkAmount * medium.maxShrinkAmount) / maxShrinkAmount;
+			medium.element.setAttribute(shrinkAttribute, String(share));
+		}
+	}
+
+	private findShrinkableMedia(scope: ReflowScope): ShrinkableMedium[] {
+		const candidates = scope instanceof ParentScope ? findMedia(scope) : [];
+		if (candidates.length === 0) {
+			return [];
+		}
+		const { root } = scope;
+		const minHeight = root.getPageContentHeight(false) * this.options.activationThreshold;
+		const usableHeight = root.getPageContentHeight(true) - scope.getTotalNonUsableWhitespace();
+		return candidates
+			.map((element) => ({ element, height: element.offsetHeight }))
+			.filter(({ height }) => height > minHeight)
+			.map(({ element, height }) => ({
+				element,
+				maxShrinkAmount: Math.max(height - usableHeight, (height - minHeight) * this.options.maxShrinkFactor),
+			}));
+	}
+}
+
+/** Media that are a block themselves or stand without text between two blocks. */
+function findMedia(scope: ParentScope): HTMLElement[] {
+	if (isMedia(scope.element)) {
+		return [scope.element];
+	}
+	return scope.children.flatMap((child) => {
+		if (!(child instanceof RangeScope) || child.hasText) {
+			return [];
+		}
+		const media = child.getObjects().filter(isMedia);
+		return media.length === 1 ? media : [];
+	});
+}
+
+function isInForkedScope(scope: ReflowScope): boolean {
+	for (let step: ReflowScope | null = scope; step?.parent; step = step.parent) {
+		if (step.isForked()) {
+			return true;
+		}
+	}
+	return false;
+}

@@ -1,0 +1,139 @@
+import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
+import { type Box, measuringRange } from "../dom/measuringRange.ts";
+import { hasInk, isElement } from "../dom/nodes.ts";
+import { type NodeVisitor, walkNodes } from "../dom/nodeWalk.ts";
+import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
+import type { RangeScope } from "../scopes/RangeScope.ts";
+import { findLastFittingOffset } from "./lastFittingOffset.ts";
+
+/** How far into the height of a line its neighbour above may reach. */
+const lineOverlap = 0.3;
+
+/** The places in a run where a page can end that reaches down to the limit, in pixels of the screen. */
+export function findTextBreaks(
+	scope: RangeScope,
+	bottomLimit: number,
+	shrinkingEnabled: boolean,
+	config: ReflowEngineConfig,
+): ScopeBreakPoint[] {
+	return new TextBreakFinder(scope, shrinkingEnabled, config, bottomLimit, false).find();
+}
+
+class TextBreakFinder implements NodeVisitor {
+	private readonly breakPoints: ScopeBreakPoint[] = [];
+	private isCrossing = false;
+
+	constructor(
+		private readonly scope: RangeScope,
+		private readonly shrinkingEnabled: boolean,
+		private readonly config: ReflowEngineConfig,
+		private readonly bottomLimit: number,
+		/** Whether only the start of the line is asked for that crosses the limit. */
+		private readonly isLineSearch: boolean,
+	) {}
+
+	find(): ScopeBreakPoint[] {
+		walkNodes(this, this.scope.getStartNode(), this.scope.getEndNode(), this.scope.parent.element);
+		return this.breakPoints;
+	}
+
+	enterElement(element: HTMLElement): boolean {
+		const box = element.getBoundingClientRect();
+		this.isCrossing = box.bottom > this.bottomLimit;
+		if (
+			this.isCrossing &&
+			!this.isLineSearch &&
+			this.config.getFragmentationPenalty(element, [], this.scope.root.isXml) > 0
+		) {
+			this.addBreakBefore(element, element.getClientRects()[0] ?? box);
+		}
+		return false;
+	}
+
+	descendInto(element: HTMLElement): boolean {
+		if (!this.isCrossing) {
+			return false;
+		}
+		const rfElement = this.config.getRfElement(element);
+		return rfElement.isInnerInline() && this.config.isElementFragmentable(rfElement, this.scope.root.isXml);
+	}
+
+	leaveElement(element: HTMLElement, childrenWalked: boolean): boolean {
+		if (/^br$/i.test(element.localName)) {
+			if (!this.isLineSearch) {
+				this.add(ScopeBreakPoint.beforeNode(element, this.scope, this.shrinkingEnabled));
+			}
+			return false;
+		}
+		const isObject = !childrenWalked || !element.firstChild;
+		return isObject && this.visitObject(element);
+	}
+
+	visitText(text: Text): boolean {
+		if (!hasInk(text)) {
+			return false;
+		}
+		const range = measuringRange(text.ownerDocument);
+		range.selectNodeContents(text);
+		const lines = range.getClientRects();
+		const [firstLine, lastLine] = [lines[0], lines[lines.length - 1]];
+		if (!firstLine || firstLine.bottom > this.bottomLimit) {
+			this.addBreakBefore(text, firstLine);
+			return true;
+		}
+		if (lastLine && lastLine.bottom > this.bottomLimit) {
+			this.addBreakInside(text, firstLine);
+			return true;
+		}
+		return false;
+	}
+
+	visitOther(node: Node): boolean {
+		return isElement(node) && this.visitObject(node);
+	}
+
+	private visitObject(element: Element): boolean {
+		const box = element.getBoundingClientRect();
+		const isPastLimit = box.height > 0 && box.bottom > this.bottomLimit;
+		if (isPastLimit) {
+			this.addBreakBefore(element, box);
+			if (this.breakPoints.length === 0) {
+				// It starts the page and is higher than that: what follows it gets pages of its own.
+				this.add(ScopeBreakPoint.afterNode(element, this.scope, this.shrinkingEnabled));
+			}
+		}
+		return isPastLimit;
+	}
+
+	private addBreakInside(text: Text, firstLine: Box): void {
+		const offset = findLastFittingOffset(text, this.bottomLimit);
+		if (offset === 0) {
+			this.addBreakBefore(text, firstLine);
+		} else if (offset === text.length) {
+			this.add(ScopeBreakPoint.afterNode(text, this.scope, this.shrinkingEnabled));
+		} else {
+			this.add(new ScopeBreakPoint({ container: text, offset }, this.scope, this.shrinkingEnabled));
+		}
+	}
+
+	/**
+	 * Other content may stand before the node in its line, and reach less low. The page then ends before that
+	 * whole line, which is found as the line that crosses a limit near its own top.
+	 */
+	private addBreakBefore(node: Node, box: Box | undefined): void {
+		if (this.isLineSearch || !box) {
+			this.add(ScopeBreakPoint.beforeNode(node, this.scope, this.shrinkingEnabled));
+			return;
+		}
+		const lineHeight = Math.min(box.height, this.scope.getLineHeightInClientRectPx());
+		const limit = box.top + lineHeight * lineOverlap;
+		const finder = new TextBreakFinder(this.scope, this.shrinkingEnabled, this.config, limit, true);
+		this.breakPoints.push(...finder.find());
+	}
+
+	private add(breakPoint: ScopeBreakPoint | null): void {
+		if (breakPoint) {
+			this.breakPoints.push(breakPoint);
+		}
+	}
+}

@@ -1,0 +1,37 @@
+import { isElement } from "../dom/nodes.ts";
+
+export function isListItem(node: Node): node is HTMLLIElement {
+	return isElement(node) && /^li$/i.test(node.localName);
+}
+
+/** The number that an ordered list starts from. A reversed one counts down from the number of its items. */
+export function getListStart(list: Element): number {
+	const start = readInteger(list, "start");
+	if (start !== null) {
+		return start;
+	}
+	return list.hasAttribute("reversed") ? Array.from(list.children).filter(isListItem).length : 1;
+}
+
+/** The number shown by the first item at or after the child index. */
+export function getItemNumber(list: Element, childIndex: number): number {
+	const step = list.hasAttribute("reversed") ? -1 : 1;
+	let number = getListStart(list);
+	let index = 0;
+	for (let child = list.firstChild; child; child = child.nextSibling) {
+		if (isListItem(child)) {
+			number = readInteger(child, "value") ?? number;
+			if (index >= childIndex) {
+				return number;
+			}
+			number += step;
+		}
+		index++;
+	}
+	return number;
+}
+
+function readInteger(element: Element, attribute: string): number | null {
+	const value = Number.parseInt(element.getAttribute(attribute) ?? "", 10);
+	return Number.isNaN(value) ? null : value;
+}

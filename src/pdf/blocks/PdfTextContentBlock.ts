@@ -1,0 +1,150 @@
+import type { Locator } from "../../core/locators/Locator.ts";
+import {
+	ContentBlockClass,
+	TextContentBlockType,
+} from "../../core/readingsystem/contentBlockEnumerations.ts";
+import type { ContentBlockDataOptions, IContentBlock } from "../../engine/contracts/content.ts";
+import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
+import { PdfContentLocation } from "../location/PdfContentLocation.ts";
+import type { PdfRect } from "../PdfFragmentSelector.ts";
+import { getPageSize, type PageBox } from "../page/pageGeometry.ts";
+import type { PdfContentBlockTree } from "./PdfContentBlockTree.ts";
+import { getTextItemPlace } from "./textItemPlace.ts";
+import { getTextRangeEdges } from "./textRange.ts";
+
+/** A run of text in one font. */
+export class PdfTextContentBlock implements IContentBlock {
+	readonly #tree: PdfContentBlockTree;
+	readonly #id: number;
+	readonly #item: PdfTextItem;
+	readonly #isVertical: boolean;
+	readonly #page: PageBox;
+
+	constructor(tree: PdfContentBlockTree, id: number, item: PdfTextItem, isVertical: boolean, page: PageBox) {
+		this.#tree = tree;
+		this.#id = id;
+		this.#item = item;
+		this.#isVertical = isVertical;
+		this.#page = page;
+	}
+
+	contains(): boolean {
+		return false;
+	}
+
+	equals(other: IContentBlock): boolean {
+		return other instanceof PdfTextContentBlock && other.#id === this.#id;
+	}
+
+	getAttributes(): readonly [] {
+		return [];
+	}
+
+	getBlockClass(): ContentBlockClass {
+		return ContentBlockClass.TEXT;
+	}
+
+	getBlockType(): string {
+		return TextContentBlockType.TEXT;
+	}
+
+	getChildren(): readonly IContentBlock[] {
+		return [];
+	}
+
+	getContentBlockTree(): PdfContentBlockTree {
+		return this.#tree;
+	}
+
+	getContentLocation(startOffset?: number, length?: number): PdfContentLocation {
+		const readerDocument = this.#tree.getReaderDocument();
+		const { x, y, width, height } = this.#getRect(startOffset, length);
+		const pageIndex = readerDocument.getIndexInSpine();
+		const pageSize = getPageSize(this.#page);
+		return new PdfContentLocation(
+			this.getLocator(startOffset, length),
+			readerDocument.getReaderPublication(),
+			readerDocument.getReaderPublication().getSpine(),
+			{ pageIndex, pageSize, point: { x, y } },
+			width > 0 || height > 0 ? { pageIndex, pageSize, point: { x: x + width, y: y + height } } : null,
+		);
+	}
+
+	getId(): number {
+		return this.#id;
+	}
+
+	getLanguage(): string | null {
+		const publication = this.#tree.getReaderDocument().getReaderPublication().getSourcePublication();
+		return publication.getMetadata().getLanguages()[0]?.content.value ?? null;
+	}
+
+	getLocator(startOffset?: number, length?: number): Locator {
+		return this.#tree
+			.getReaderDocument()
+			.getReaderPublication()
+			.getLocatorBuilder()
+			.createHighlightLocator(this.#tree.getPageNumber(), this.#getRect(startOffset, length));
+	}
+
+	getMarks(): readonly [] {
+		return [];
+	}
+
+	getNextSibling(): PdfTextContentBlock | null {
+		return this.#tree.getContentBlockById(this.#id + 1);
+	}
+
+	getParent(): null {
+		return null;
+	}
+
+	getPreviousSibling(): PdfTextContentBlock | null {
+		return this.#tree.getContentBlockById(this.#id - 1);
+	}
+
+	getResourceHrefs(): null {
+		return null;
+	}
+
+	getTextContent(): string {
+		return this.#item.str;
+	}
+
+	isAfter(other: IContentBlock): boolean {
+		return other instanceof PdfTextContentBlock && this.#id > other.#id;
+	}
+
+	isBefore(other: IContentBlock): boolean {
+		return other instanceof PdfTextContentBlock && this.#id < other.#id;
+	}
+
+	isLeaf(): boolean {
+		return true;
+	}
+
+	toSerializableData(options?: ContentBlockDataOptions): Record<string, unknown> {
+		return {
+			locator: options?.createLocators ? this.getLocator().toJSON() : null,
+			attributes: [],
+			children: [],
+			blockClass: this.getBlockClass(),
+			blockType: this.getBlockType(),
+			id: this.#id,
+			marks: [],
+			resourceHrefs: [],
+			textContent: this.#item.str,
+		};
+	}
+
+	#getRect(startOffset: number | undefined, length: number | undefined): PdfRect {
+		const { left, top, right, bottom } = getTextRangeEdges(
+			getTextItemPlace(this.#item, this.#isVertical, this.#page),
+			this.#item.str,
+			this.#item.dir === "rtl",
+			startOffset,
+			length,
+		);
+		return { x: left, y: top, width: right - left, height: bottom - top };
+	}
+}

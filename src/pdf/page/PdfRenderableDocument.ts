@@ -1,0 +1,326 @@
+import { LumestraErrorType } from "../../core/errors/LumestraError.ts";
+import { Logger } from "../../core/logging/Logger.ts";
+import { logFailure } from "../../core/logging/logFailure.ts";
+import type { PageSpreadSlot } from "../../core/publication/enumerations.ts";
+import { RenderableState } from "../../core/readingsystem/viewEnumerations.ts";
+import type { IContentLocation } from "../../engine/contracts/content.ts";
+import { ReadingSystemUtils } from "../../engine/ReadingSystemUtils.ts";
+import { RenderablePageState } from "../../engine/view/RenderablePageState.ts";
+import type {
+	ElementStyle,
+	FocusOptions,
+	IRenderableDocumentContext,
+	IRenderableDocumentPage,
+	OverlayRects,
+	PageStateListener,
+	ReaderViewProperties,
+	ReaderViewPropertyListener,
+	ReaderViewPropertyName,
+} from "../../engine/view/renderableTypes.ts";
+import type { ActiveTransformData, NavigationContentRanges } from "../../engine/view/rendererTypes.ts";
+import type { VisibleContentRects } from "../../engine/view/VisibleContentRects.ts";
+import type {
+	PdfDocumentProxy,
+	PdfPageProxy,
+	PdfTextContent,
+	PdfViewport,
+} from "../library/pdfLibraryTypes.ts";
+import { PdfContentLocation } from "../location/PdfContentLocation.ts";
+import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
+import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
+import { focusTextLayer } from "../textlayer/focusTextLayer.ts";
+import { PdfTextLayerFrame } from "../textlayer/PdfTextLayerFrame.ts";
+import { createPageSheet } from "./createPageSheet.ts";
+import { PageCanvas } from "./PageCanvas.ts";
+import { PageLinks } from "./PageLinks.ts";
+import { PageOverlays } from "./PageOverlays.ts";
+import { PagePlaces } from "./PagePlaces.ts";
+import { PageGeometry, pdfCssPixelsPerPoint } from "./pageGeometry.ts";
+import { findVisibleRects } from "./visibleRects.ts";
+
+export interface PdfRenderableDocumentParts {
+	context: IRenderableDocumentContext;
+	document: PdfDocumentProxy;
+	page: PdfPageProxy;
+	rangeContentLocation: PdfContentLocation;
+	readerDocument: PdfReaderDocument;
+	spine: readonly PdfReaderDocument[];
+	/** Gives the library's page back. */
+	onDestroyed(): void;
+}
+
+/** A page in a reader view: its picture, invisible text to select, links, and what others lay over it. */
+export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderViewPropertyListener {
+	readonly #parts: PdfRenderableDocumentParts;
+	readonly #state = new RenderablePageState(this);
+	readonly #textViewport: PdfViewport;
+	readonly #places: PagePlaces;
+	readonly #canvas: PageCanvas;
+	readonly #overlays = new PageOverlays();
+	#links: PageLinks | null = null;
+	#textContent: Promise<PdfTextContent> | null = null;
+	#textFrame: PdfTextLayerFrame | null = null;
+	#isTextReady = false;
+	#container: HTMLElement | null = null;
+	/** Holds all that the page shows. */
+	#sheet: HTMLElement | null = null;
+	#isPaused = false;
+
+	constructor(parts: PdfRenderableDocumentParts) {
+		this.#parts = parts;
+		const { context, page, readerDocument, spine } = parts;
+		const viewport = page.getViewport({ scale: pdfCssPixelsPerPoint });
+		const room = context.getConstrainedPageDimensions();
+		const fit = Math.min(room.width / viewport.width, room.height / viewport.height);
+		this.#textViewport = viewport.clone({ scale: pdfCssPixelsPerPoint * fit });
+		this.#places = new PagePlaces(readerDocument, spine, new PageGeometry(page, this.#textViewport));
+		this.#canvas = new PageCanvas({
+			page,
+			viewport,
+			fit,
+			shownSize: this.#textViewport,
+			getOptions: () => readerDocument.getReaderPublication().getCurrentOptions(),
+			onChange: () => this.#publish(this.getState()),
+		});
+	}
+
+	renderTo(container: HTMLElement): void {
+		if (this.getState() === RenderableState.DESTROYED) {
+			return;
+		}
+		this.remove();
+		const { context } = this.#parts;
+		this.#sheet ??= createPageSheet(container.ownerDocument, this.#textViewport, context);
+		// First, since it throws when the platform has no memory for another canvas.
+		this.#canvas.attach(this.#sheet);
+		this.#container = container;
+		container.append(this.#sheet);
+		this.#attachTextFrame(this.#sheet);
+		this.#attachLinks(this.#sheet);
+		this.#overlays.attach(this.#sheet);
+		this.#publish(RenderableState.ATTACHED_TO_DOM);
+	}
+
+	/** What was drawn stays for the next container. */
+	remove(): void {
+		if (!this.#container) {
+			return;
+		}
+		this.setVisible(false);
+		this.#container = null;
+		this.#canvas.detach();
+		this.#textFrame?.destroy();
+		this.#textFrame = null;
+		this.#isTextReady = false;
+		this.#links?.element.remove();
+		this.#overlays.detach();
+		this.#sheet?.remove();
+		this.#publish(RenderableState.CREATED);
+	}
+
+	setVisible(isVisible: boolean): void {
+		const { context } = this.#parts;
+		const state = this.getState();
+		if (isVisible && state === RenderableState.ATTACHED_TO_DOM) {
+			this.#publish(RenderableState.VISIBLE);
+			this.#canvas.setShown(true);
+			this.#textFrame?.setVisible(true);
+			context.addReaderViewPropertyChangedListener("activeTransform", this);
+			this.#canvas.setTransform(context.getReaderViewProperty("activeTransform"));
+		} else if (!isVisible && state === RenderableState.VISIBLE) {
+			context.removeReaderViewPropertyChangedListener("activeTransform", this);
+			this.#canvas.setShown(false);
+			this.#textFrame?.setVisible(false);
+			this.#publish(RenderableState.ATTACHED_TO_DOM);
+		}
+	}
+
+	onReaderViewPropertyChanged<Name extends ReaderViewPropertyName>(
+		name: Name,
+		value: ReaderViewProperties[Name],
+	): void {
+		if (name === "activeTransform") {
+			this.#canvas.setTransform(value as ActiveTransformData | null);
+		}
+	}
+
+	destroy(): void {
+		if (this.getState() === RenderableState.DESTROYED) {
+			return;
+		}
+		this.remove();
+		this.#state.publish(RenderableState.DESTROYED, false);
+		this.#state.clearListeners();
+		this.#overlays.destroy();
+		this.#canvas.destroy();
+		this.#links?.destroy();
+		this.#textContent = null;
+		this.#parts.onDestroyed();
+	}
+
+	addStateChangeListener(listener: PageStateListener): void {
+		this.#state.addListener(listener);
+	}
+
+	removeStateChangeListener(listener: PageStateListener): void {
+		this.#state.removeListener(listener);
+	}
+
+	getState(): RenderableState {
+		return this.#state.getState();
+	}
+
+	isRenderingCompleted(): boolean {
+		return this.#state.isRenderingCompleted();
+	}
+
+	isRenderingPaused(): boolean {
+		return this.#isPaused;
+	}
+
+	/** Takes effect when the drawing comes to its next resting point. */
+	setRenderingPaused(isPaused: boolean): void {
+		this.#isPaused = isPaused;
+		this.#canvas.setPaused(isPaused);
+	}
+
+	createOverlayElement(style: ElementStyle): HTMLElement {
+		const viewElement = this.#parts.context.getReaderView().getElement();
+		return this.#overlays.create(viewElement?.ownerDocument ?? document, style);
+	}
+
+	destroyOverlayElement(element: HTMLElement): void {
+		this.#overlays.destroyElement(element);
+	}
+
+	getPageFragmentationContext(): null {
+		return null;
+	}
+
+	getPageIndex(): number {
+		return 0;
+	}
+
+	getRangeContentLocation(): PdfContentLocation {
+		return this.#parts.rangeContentLocation;
+	}
+
+	getReaderDocument(): PdfReaderDocument {
+		return this.#parts.readerDocument;
+	}
+
+	getSpreadSlot(): PageSpreadSlot {
+		return this.#parts.readerDocument.getSourceContentDocument().getPageSpreadSlot();
+	}
+
+	getStartContentLocation(): PdfContentLocation {
+		return this.#parts.readerDocument.getContentLocation();
+	}
+
+	getTargetElement(): HTMLElement | null {
+		return this.#container;
+	}
+
+	async fetchContentLocationByTopOffset(): Promise<PdfContentLocation> {
+		return this.getStartContentLocation();
+	}
+
+	async fetchContentRangeByTopOffsets(): Promise<PdfContentLocation> {
+		return this.getRangeContentLocation();
+	}
+
+	async fetchContentRangesByTopOffsets(): Promise<NavigationContentRanges> {
+		return { previous: null, visible: this.getRangeContentLocation(), next: null };
+	}
+
+	async fetchOverlayRectsForContentLocation(location: IContentLocation): Promise<OverlayRects> {
+		const resolved = ReadingSystemUtils.isUnresolvedContentLocation(location)
+			? await location.resolve()
+			: location;
+		const rect = resolved instanceof PdfContentLocation ? this.#places.getRect(resolved) : null;
+		return rect
+			? {
+					collapsed: rect.width === 0 || rect.height === 0,
+					rects: [new DOMRect(rect.x, rect.y, rect.width, rect.height)],
+				}
+			: { collapsed: false, rects: [] };
+	}
+
+	async fetchRectsForVisibleContent(location: IContentLocation): Promise<VisibleContentRects> {
+		const frame = this.#textFrame?.getLoadedFrame();
+		const target = location instanceof PdfContentLocation ? this.#places.getRect(location) : null;
+		if (!frame || !target) {
+			throw new PdfFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+		return findVisibleRects(location, target, frame, this.#places);
+	}
+
+	/** The page as a whole: it has no places of its own that could take the focus. */
+	async focusOnContentLocation(location: IContentLocation, options: FocusOptions): Promise<void> {
+		if (!(location instanceof PdfContentLocation)) {
+			throw new PdfFormatAdapterError(
+				PdfFormatAdapterErrorType.INVALID_LOCATION,
+				"focusOnContentLocation(): Wrong instance type",
+			);
+		}
+		const frame = this.#textFrame;
+		if (!frame || !this.#isTextReady || this.getState() !== RenderableState.VISIBLE) {
+			throw new PdfFormatAdapterError(PdfFormatAdapterErrorType.DOCUMENT_NOT_RENDERED);
+		}
+		focusTextLayer(frame.element, options);
+	}
+
+	#publish(state: RenderableState): void {
+		this.#state.publish(state, this.#canvas.isReady() && this.#isTextReady);
+	}
+
+	#attachTextFrame(sheet: HTMLElement): void {
+		const { context, page, readerDocument } = this.#parts;
+		const frame = new PdfTextLayerFrame(sheet.ownerDocument, {
+			context,
+			page,
+			places: this.#places,
+			readerDocument,
+			viewport: this.#textViewport,
+			onReady: () => {
+				this.#isTextReady = true;
+				this.#publish(this.getState());
+			},
+		});
+		this.#textFrame = frame;
+		sheet.append(frame.element);
+		void this.#fillTextFrame(frame);
+	}
+
+	async #fillTextFrame(frame: PdfTextLayerFrame): Promise<void> {
+		this.#textContent ??= this.#fetchTextContent();
+		let textContent: PdfTextContent;
+		try {
+			textContent = await this.#textContent;
+		} catch (error) {
+			if (this.getState() !== RenderableState.DESTROYED) {
+				Logger.logWarning(error);
+			}
+			return;
+		}
+		if (frame === this.#textFrame) {
+			await frame.setTextContent(textContent).catch(logFailure);
+		}
+	}
+
+	/** The library throws at once when the document is gone. */
+	async #fetchTextContent(): Promise<PdfTextContent> {
+		return this.#parts.page.getTextContent();
+	}
+
+	#attachLinks(sheet: HTMLElement): void {
+		this.#links ??= new PageLinks(sheet.ownerDocument, {
+			...this.#parts,
+			textViewport: this.#textViewport,
+		});
+		if (this.#parts.readerDocument.getReaderPublication().getCurrentOptions().preventDefaultContextMenu) {
+			this.#links.blockContextMenu();
+		}
+		sheet.append(this.#links.element);
+	}
+}

@@ -1,0 +1,33 @@
+import { ContentDocumentFlowMode } from "../../core/publication/enumerations.ts";
+import type { Dimensions, IRenderableDocumentContext } from "../../engine/view/renderableTypes.ts";
+
+/** The box of the page's own proportions, in the middle of the room that the view gives to every page. */
+export function createPageSheet(
+	document: Document,
+	shownSize: Dimensions,
+	context: IRenderableDocumentContext,
+): HTMLElement {
+	const room = context.getConstrainedPageDimensions();
+	const width = Math.ceil(shownSize.width);
+	const height = Math.ceil(shownSize.height);
+	const isScrolled = !context
+		.getRenderer()
+		.getSupportedFlowModes()
+		.includes(ContentDocumentFlowMode.PAGINATED);
+	const sheet = document.createElement("div");
+	Object.assign(sheet.style, {
+		position: "relative",
+		overflow: "hidden",
+		width: `${width}px`,
+		height: `${height}px`,
+		left: `${getMargin(room.width, width)}px`,
+		// Scrolled pages are only as high as they are.
+		top: `${isScrolled ? 0 : getMargin(room.height, height)}px`,
+	});
+	return sheet;
+}
+
+/** In whole pixels: a picture that lies between two is blurred. */
+function getMargin(room: number, size: number): number {
+	return Math.max(0, Math.floor((room - size) / 2));
+}

@@ -1,0 +1,135 @@
+import { VisibleContentRectType } from "../../core/readingsystem/viewEnumerations.ts";
+import type { IContentLocation } from "../../engine/contracts/content.ts";
+import { type Rect, VisibleContentRect, VisibleContentRects } from "../../engine/view/VisibleContentRects.ts";
+import type { PagePlaces } from "./PagePlaces.ts";
+
+/** Text boxes come from the platform, so they are never exactly where the file says. */
+const tolerancePx = 5;
+
+/** How much of its height a text may lie above or below its line. */
+const lineTolerance = 0.3;
+
+/**
+ * Finds the text in a part of the page, one rectangle for each line. `target` is in the pixels of the frame that
+ * holds the text; the rectangles found are in those of the reader page.
+ */
+export function findVisibleRects(
+	location: IContentLocation,
+	target: Rect,
+	frame: HTMLIFrameElement,
+	places: PagePlaces,
+): VisibleContentRects {
+	const root = frame.contentDocument?.documentElement;
+	if (!root) {
+		return new VisibleContentRects(null, location, []);
+	}
+	const rootRect = root.getBoundingClientRect();
+	const frameRect = frame.getBoundingClientRect();
+	const scale = Math.min(frameRect.width / rootRect.width, frameRect.height / rootRect.height);
+	const toReaderPage = ({ x, y, width, height }: Rect): Rect => ({
+		x: x * scale + frameRect.left,
+		y: y * scale + frameRect.top,
+		width: width * scale,
+		height: height * scale,
+	});
+	const boxes = measureTexts(root)
+		.map((box) => (target.width === 0 ? touchPoint(box, target) : clipToTarget(box, target)))
+		.filter((box): box is Rect => box !== null);
+	const lines = target.width === 0 ? boxes : joinLines(boxes);
+	const rects = lines.map((line) => {
+		const inPage = { ...line, x: line.x - rootRect.left, y: line.y - rootRect.top };
+		return new VisibleContentRect(
+			toReaderPage(line),
+			places.createContentLocation(inPage),
+			undefined,
+			VisibleContentRectType.LINE_BOX,
+		);
+	});
+	return new VisibleContentRects(rects.length > 0 ? toReaderPage(target) : null, location, rects);
+}
+
+function measureTexts(root: Element): Rect[] {
+	const document = root.ownerDocument;
+	const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+	const range = document.createRange();
+	const boxes: Rect[] = [];
+	for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+		if (node.nodeValue?.trim()) {
+			range.selectNodeContents(node);
+			const { x, y, width, height } = range.getBoundingClientRect();
+			boxes.push({ x, y, width, height });
+		}
+	}
+	return boxes;
+}
+
+/** The part of a text that lies inside the target. */
+function clipToTarget(box: Rect, target: Rect): Rect | null {
+	const targetRight = target.x + target.width;
+	const targetBottom = target.y + target.height;
+	const boxRight = box.x + box.width;
+	const boxBottom = box.y + box.height;
+	const isInside =
+		box.y >= target.y - tolerancePx &&
+		boxBottom <= targetBottom + tolerancePx &&
+		box.x < targetRight &&
+		boxRight > target.x;
+	if (!isInside) {
+		return null;
+	}
+	if (box.x >= target.x && boxRight <= targetRight) {
+		return box;
+	}
+	const x = Math.max(box.x, target.x);
+	const y = Math.max(box.y, target.y);
+	return {
+		x,
+		y,
+		width: Math.min(boxRight, targetRight) - x,
+		height: Math.min(boxBottom, targetBottom) - y,
+	};
+}
+
+/** The left edge of a text that a point lies in. */
+function touchPoint(box: Rect, target: Rect): Rect | null {
+	const isNear =
+		box.y + box.height > target.y + tolerancePx &&
+		box.x + box.width > target.x &&
+		box.y < target.y + target.height + tolerancePx &&
+		box.x < target.x + target.width;
+	return isNear ? { x: box.x, y: box.y, width: 0, height: box.height } : null;
+}
+
+function joinLines(boxes: readonly Rect[]): Rect[] {
+	const lines: Rect[] = [];
+	for (const box of boxes) {
+		const last = lines[lines.length - 1];
+		if (last && isOnLine(box, last)) {
+			lines[lines.length - 1] = unite(last, box);
+		} else {
+			lines.push(box);
+		}
+	}
+	return lines;
+}
+
+function isOnLine(a: Rect, b: Rect): boolean {
+	return isWithinHeight(a, b) || isWithinHeight(b, a);
+}
+
+/** Whether the inner one reaches out of the outer one only a little. */
+function isWithinHeight(outer: Rect, inner: Rect): boolean {
+	const slack = lineTolerance * outer.height;
+	return outer.y - slack <= inner.y && outer.y + outer.height + slack >= inner.y + inner.height;
+}
+
+function unite(a: Rect, b: Rect): Rect {
+	const x = Math.min(a.x, b.x);
+	const y = Math.min(a.y, b.y);
+	return {
+		x,
+		y,
+		width: Math.max(a.x + a.width, b.x + b.width) - x,
+		height: Math.max(a.y + a.height, b.y + b.height) - y,
+	};
+}

@@ -1,0 +1,26 @@
+import type { Dimensions, IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
+import type { PageSlot, SlotElements } from "./PageSlot.ts";
+import type { PagesInView, SlotMove } from "./slotRing.ts";
+
+/** How slots look: where they lie, how they turn and how they follow the finger. */
+export interface PagedView {
+	readonly pagesInView: PagesInView;
+	/** Puts the elements of a new slot into the renderer element. */
+	createSlotElements(): SlotElements;
+	/** Ends every turn and drag. */
+	layoutSlotsAtRest(slots: readonly PageSlot[]): void;
+	/** Settles when the turn has ended, or was ended. */
+	animate(move: SlotMove, slots: readonly PageSlot[]): Promise<unknown>;
+	fadeOutForJump(): void;
+	fadeInAfterJump(): Promise<void>;
+	/** Without a fade. */
+	showAfterJump(): void;
+	/** Where a page that is jumped to goes. */
+	getTargetDistance(page: IRenderableDocumentPage): number;
+	/** Positive offsets stand for a finger that moves left, or up. */
+	drag(slots: readonly PageSlot[], x: number, y: number): void;
+	/** What the reader asks for if he lifts the finger now. */
+	getReleaseMove(): SlotMove;
+	getPageContainerSize(): Dimensions;
+	destroy(): void;
+}

@@ -1,0 +1,53 @@
+import { ReaderViewPageProgressionDirection } from "../../core/readingsystem/viewEnumerations.ts";
+import type { IContentLocation } from "../../engine/contracts/content.ts";
+import type { IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
+import type { NavigationContentRanges } from "../../engine/view/rendererTypes.ts";
+import type { PageSlot } from "./PageSlot.ts";
+import { classifyDistance, type PagesInView, SlotMove } from "./slotRing.ts";
+
+/** The pages of the slots in reading order. */
+export function getPagesInOrder(
+	slots: readonly PageSlot[],
+	direction: ReaderViewPageProgressionDirection,
+): IRenderableDocumentPage[] {
+	const sign = direction === ReaderViewPageProgressionDirection.RTL ? -1 : 1;
+	return [...slots]
+		.sort((first, second) => (first.distance - second.distance) * sign)
+		.flatMap((slot) => (slot.page ? [slot.page] : []));
+}
+
+export function getVisibleRange(pages: readonly IRenderableDocumentPage[]): IContentLocation | null {
+	const [firstPage] = pages;
+	return pages.length > 1 && firstPage
+		? createRange(firstPage.getStartContentLocation(), pages)
+		: (firstPage?.getRangeContentLocation() ?? null);
+}
+
+export function getContentRanges(
+	slots: readonly PageSlot[],
+	direction: ReaderViewPageProgressionDirection,
+	pagesInView: PagesInView,
+): NavigationContentRanges {
+	const getRange = (side: SlotMove) => {
+		const pages = getPagesInOrder(
+			slots.filter((slot) => classifyDistance(slot.distance, pagesInView) === side),
+			direction,
+		);
+		const range = pages[0]?.getRangeContentLocation() ?? null;
+		return range && pages.length > 1 ? createRange(range, pages) : range;
+	};
+	const isRightToLeft = direction === ReaderViewPageProgressionDirection.RTL;
+	return {
+		previous: getRange(isRightToLeft ? SlotMove.RIGHT : SlotMove.LEFT),
+		visible: getRange(SlotMove.CURRENT),
+		next: getRange(isRightToLeft ? SlotMove.LEFT : SlotMove.RIGHT),
+	};
+}
+
+function createRange(start: IContentLocation, pages: readonly IRenderableDocumentPage[]): IContentLocation {
+	// A spread may show the end of one publication beside the beginning of another, which no range can span.
+	const ends = pages
+		.map((page) => page.getRangeContentLocation())
+		.filter((range) => range.getReaderPublication() === start.getReaderPublication());
+	return start.createRangeTo(ends[ends.length - 1] ?? start);
+}

@@ -1,0 +1,65 @@
+import type { OptionsPatch } from "../../core/options/mergeOptions.ts";
+import { ContentDocumentFlowMode } from "../../core/publication/enumerations.ts";
+import { RendererSpreadMode } from "../../core/readingsystem/viewEnumerations.ts";
+import type { Dimensions } from "../../engine/view/renderableTypes.ts";
+import type { ActiveTransformData, IRendererRuntimeHost } from "../../engine/view/rendererTypes.ts";
+import { losesCharactersWithoutPerspective, Perspective } from "../animation/Perspective.ts";
+import { BaseRenderer } from "../BaseRenderer.ts";
+import { PagedRendererRuntime } from "../paged/PagedRendererRuntime.ts";
+import { fitPage } from "../pageFit.ts";
+import { StackView } from "./StackView.ts";
+import { createDefaultStackOptions, type IStackRendererOptions } from "./stackOptions.ts";
+
+/** One page at a time, taken from the top of a pile. */
+export class StackRenderer extends BaseRenderer<IStackRendererOptions, StackRendererRuntime> {
+	constructor(options?: OptionsPatch<IStackRendererOptions>) {
+		super(
+			{
+				createDefaultOptions: createDefaultStackOptions,
+				flowMode: ContentDocumentFlowMode.PAGINATED,
+				runtimeClass: StackRendererRuntime,
+				runtimeName: "StackRendererRuntime",
+				spreadMode: RendererSpreadMode.SINGLE_PAGE,
+			},
+			options,
+		);
+	}
+
+	protected override buildRuntime(host: IRendererRuntimeHost): StackRendererRuntime {
+		return new StackRendererRuntime(host, this.getOptions(), this.getPageSizeFor(host));
+	}
+
+	protected override passOptions(runtime: StackRendererRuntime, options: IStackRendererOptions): void {
+		runtime.setOptions(options);
+	}
+
+	protected override getPageSize(
+		readerViewDimensions: Dimensions,
+		preferredAspectRatio: number,
+		allFixedLayout: boolean,
+	): Dimensions {
+		const { ignoreAspectRatio } = this.getOptions();
+		return fitPage(readerViewDimensions, { allFixedLayout, ignoreAspectRatio, preferredAspectRatio });
+	}
+}
+
+export class StackRendererRuntime extends PagedRendererRuntime<IStackRendererOptions> {
+	readonly #perspective: Perspective | null;
+
+	constructor(host: IRendererRuntimeHost, options: IStackRendererOptions, pageSize: Dimensions) {
+		super(host, options, pageSize, (element) => new StackView(element, pageSize, options));
+		this.#perspective = options.disable3dPerspective
+			? null
+			: new Perspective(this.getRendererElement(), pageSize.width * options.perspectiveFactor);
+	}
+
+	override applyTransform(transform: ActiveTransformData | null): void {
+		super.applyTransform(transform);
+		this.#perspective?.applyTransform(
+			transform,
+			() =>
+				this.options.fixDisappearingCharactersInChromeForAndroid &&
+				losesCharactersWithoutPerspective(this.host),
+		);
+	}
+}

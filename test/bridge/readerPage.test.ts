@@ -1,0 +1,226 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { buildSampleBook } from "../../dev/sampleBook/build.mjs";
+import { type HostPage, openHostPage } from "../support/hostPage.ts";
+import { createPdf } from "./createPdf.ts";
+
+const folder = mkdtempSync(join(tmpdir(), "reader-"));
+const epub = readFileSync(buildSampleBook(join(folder, "sample.epub")));
+const pdf = createPdf(["First page", "Second page", "Third page"]);
+/** The file that the host serves. Each test puts its own book there. */
+const book = join(folder, "book");
+let host: HostPage;
+
+beforeAll(async () => {
+	host = await openHostPage(book);
+}, 60_000);
+afterAll(async () => {
+	await host?.close();
+	rmSync(folder, { force: true, recursive: true });
+});
+
+async function restart(bytes: Buffer, query = "?empty"): Promise<Page> {
+	writeFileSync(book, bytes);
+	await host.page.goto(host.origin + query);
+	await host.page.waitForFunction(() => window.devHost !== undefined);
+	return host.page;
+}
+
+/** The text that the reader sees, and whether all its lines lie inside the margins of the view. */
+function readPage(page: Page) {
+	return page.evaluate(async () => {
+		const { clientHeight, clientWidth, contentDocument } = document.getElementById(
+			"device",
+		) as HTMLIFrameElement;
+		const frame = Array.from(contentDocument?.querySelectorAll("iframe") ?? []).find((candidate) => {
+			const { left, width } = candidate.getBoundingClientRect();
+			return width > 0 && left >= 0 && left < clientWidth;
+		});
+		const { result } = await window.devHost.request<{ result: { rects: { clientRect: DOMRect }[] } }>(
+			"VIEW",
+			"IViewFetchRectsForVisibleContentRequest",
+			{ options: {}, visiblePageIndex: 0 },
+		);
+		return {
+			isInside: result.rects.every(
+				({ clientRect: { x, y, width, height } }) =>
+					x > 10 && y > 10 && x + width < clientWidth - 10 && y + height < clientHeight - 10,
+			),
+			text: frame?.contentDocument?.body.textContent?.replace(/\s+/g, " ").trim() ?? "",
+		};
+	});
+}
+
+const screenshot = (page: Page) => page.locator("#device").screenshot();
+
+it("starts, says that it is ready, and forwards its console and its page errors", async () => {
+	const page = await restart(epub);
+	const envelopes = await page.evaluate(async () => {
+		const received: { type: string; id: number; data: Record<string, unknown> }[] = [];
+		const frame = document.getElementById("device") as HTMLIFrameElement;
+		window.devHost.onEnvelope = (direction, envelope) => direction === "in" && received.push(envelope);
+		frame.contentWindow?.location.reload();
+		await new Promise((resolve) => {
+			frame.onload = resolve;
+		});
+		const reader = frame.contentWindow as Window & { eval(code: string): unknown };
+		reader.eval("console.warn('late', 7)");
+		reader.eval("setTimeout(() => { throw new Error('broken') })");
+		await new Promise((resolve) => setTimeout(resolve, 100));
+		return received;
+	});
+	expect(envelopes[0]).toEqual({
+		data: { type: "IChannelReadyNotification" },
+		id: 1,
+		type: "BRIDGE_READY",
+	});
+	expect(envelopes[1]?.data).toEqual({ type: "IConsoleNotification", logType: "warn", message: "late 7" });
+	expect(envelopes[2]?.data).toMatchObject({
+		logType: "onerror",
+		message: expect.stringContaining("broken - Line: 1"),
+	});
+});
+
+describe.each([
+	["over the bridge", "?empty"],
+	["at intercepted URLs", "?empty&urls"],
+])("with a book's bytes %s", (_, query) => {
+	it("opens an EPUB, turns its pages, keeps the place, and closes it", async () => {
+		const page = await restart(epub, query);
+		const blank = await screenshot(page);
+		const open = (position?: unknown) =>
+			page.evaluate(async (at) => {
+				const response = await window.bookHost.open(await (await fetch("book")).blob(), at);
+				return response.publicationId;
+			}, position);
+		expect(await open()).toBe(0);
+		expect(await readPage(page)).toEqual({
+			isInside: true,
+			text: "The Lamplighter's Notebook A short book to try the reader with",
+		});
+		expect(await screenshot(page)).not.toEqual(blank);
+
+		await page.evaluate(() => Promise.all([window.bookHost.next(), window.bookHost.next()]));
+		const second = await readPage(page);
+		expect(second.isInside).toBe(true);
+		const position = await page.evaluate(() => window.bookHost.viewData.readingPosition);
+		const holdsPosition = () =>
+			page.evaluate(async (otherLocator) => {
+				const { bookHost, devHost } = window;
+				const { result } = await devHost.request(
+					"READER_PUBLICATION",
+					"IReaderPublicationLocationContainsRequest",
+					{ locator: bookHost.viewData.visibleRange, otherLocator, publicationId: bookHost.publicationId },
+				);
+				return result;
+			}, position);
+		/** Waits until the page that the reader sees is another one, at rest. */
+		const settle = async (before: string) => {
+			await expect.poll(async () => (await readPage(page)).text, { timeout: 10_000 }).not.toBe(before);
+			await page.waitForFunction(() => !window.bookHost.viewData.visibleContentRendering);
+			expect(await holdsPosition()).toBe(true);
+		};
+		await page.evaluate(() => window.bookHost.setLook(1.6, "night"));
+		await settle(second.text);
+		const { text: large } = await readPage(page);
+		await page.evaluate(() =>
+			window.devHost.notify("VIEW", "IViewSetMarginsNotification", {
+				left: 60,
+				top: 90,
+				right: 60,
+				bottom: 0,
+			}),
+		);
+		await settle(large);
+
+		expect(await open(position)).toBe(1);
+		expect(await holdsPosition()).toBe(true);
+		await page.evaluate(() => window.bookHost.close());
+		const frames = page.frameLocator("#device").locator("iframe");
+		await expect.poll(() => frames.count()).toBe(0);
+	});
+
+	it("opens a PDF and turns its pages", async () => {
+		const page = await restart(pdf, query);
+		const blank = await screenshot(page);
+		await page.evaluate(async () => window.bookHost.open(await (await fetch("book")).blob()));
+		expect(await readPage(page)).toEqual({ isInside: true, text: "First page" });
+		expect(await screenshot(page)).not.toEqual(blank);
+		await page.evaluate(() => window.bookHost.next());
+		expect((await readPage(page)).text).toBe("Second page");
+	});
+});
+
+it("shows a chapter that failed to load after a retry, and the others meanwhile", async () => {
+	const page = await restart(epub);
+	await page.route("**/harbour.xhtml", (route) => route.abort());
+	await page.evaluate(async () => {
+		const { bookHost, devHost } = window;
+		const response = await devHost.request<
+			Awaited<ReturnType<typeof bookHost.load>> & Record<string, unknown>
+		>("READING_SYSTEM_ENGINE", "IReadingSystemEngineLoadEpubWithResourceProviderRequest", {
+			enableBuiltinEncryptionMethods: true,
+			epubReaderPublicationOptions: {},
+			ocfHashSignature: "sample",
+			resourceProviderOptions: {
+				allowRequestsFromHtmlElements: false,
+				id: 1,
+				resourceManifest: null,
+				useXLumestraRangeHeader: false,
+			},
+		});
+		bookHost.publicationId = response.publicationId;
+		bookHost.setReaderDocuments(response);
+		await bookHost.goToStart();
+		await bookHost.next();
+	});
+	const device = page.frameLocator("#device");
+	await device.getByText("An error occurred while loading this page.").waitFor();
+	await page.evaluate(() => window.bookHost.next());
+	expect((await readPage(page)).text).toMatch(/^2The Rounds/);
+	await page.evaluate(() => window.bookHost.previous());
+	await page.unroute("**/harbour.xhtml");
+	await device.getByRole("button", { name: "Retry" }).click();
+	await expect.poll(async () => (await readPage(page)).text, { timeout: 10_000 }).toMatch(/^1The Harbour/);
+});
+
+it("refuses what it can't do with an error that says why", async () => {
+	const page = await restart(pdf);
+	const errors = await page.evaluate(async () => {
+		const { bookHost, devHost } = window;
+		const fail = (channel: string, type: string, fields: object) =>
+			devHost.request(channel, type, fields).then(
+				() => "no error",
+				(error: Error) => error.message,
+			);
+		devHost.addSource(7, new Blob(["no book"]));
+		const broken = { dataSourceId: 7, dataSourceSize: 7, encryptionMethodNames: [] };
+		const failedLoad = await fail("READING_SYSTEM_ENGINE", "IReadingSystemEngineLoadEpubRequest", broken);
+		const { publicationId } = await bookHost.load(await (await fetch("book")).blob());
+		return [
+			failedLoad,
+			`id ${publicationId}`,
+			await fail("VIEW", "IViewFetchLocatorFromPageIndexRequest", { pageIndex: 0 }),
+			await fail("VIEW", "IViewFetchRectsForVisibleContentRequest", { options: {}, visiblePageIndex: -1 }),
+			await fail("VIEW", "IViewDanceRequest", {}),
+			await fail("READER_PUBLICATION", "IReaderPublicationNavigationRequest", { publicationId: 9 }),
+			await fail("READER_PUBLICATION", "IReaderPublicationResourceStreamStartRequest", {
+				publicationId,
+				resourceUrl: "a",
+			}),
+		];
+	});
+	expect(errors).toEqual([
+		expect.stringMatching(/^\w+: /),
+		// The EPUB that failed has used up the first id.
+		"id 1",
+		"PAGE_PROGRESSION_TIMELINE_NOT_AVAILABLE: ",
+		"VISIBLE_PAGE_OUTDATED: ",
+		"INTERNAL: Unexpected request type: IViewDanceRequest",
+		"READER_PUBLICATION_NOT_FOUND: No publication with id 9",
+		"RESOURCE_PROVIDER_NOT_AVAILABLE: Not available for: application/pdf",
+	]);
+});

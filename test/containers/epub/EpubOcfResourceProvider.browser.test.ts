@@ -1,0 +1,175 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { EpubOcfResourceProvider } from "../../../src/containers/epub/EpubOcfResourceProvider.ts";
+import { IdpfObfuscationEncryptionMethod } from "../../../src/containers/epub/IdpfObfuscationEncryptionMethod.ts";
+import { buildZip } from "../zip/buildZip.ts";
+import { type BookParts, createBook, writeContainer, writePackage } from "./createBook.ts";
+
+beforeEach(() => {
+	for (const level of ["info", "warn", "error"] as const) {
+		vi.spyOn(console, level).mockImplementation(() => {});
+	}
+});
+
+afterEach(() => {
+	vi.restoreAllMocks();
+});
+
+const caught = (promise: Promise<unknown>) =>
+	promise.then(
+		() => "no failure",
+		(error) => error,
+	);
+
+describe("opening a container", () => {
+	const cases: [name: string, files: BookParts["files"], warnings: number, mediaType: string][] = [
+		["with all that it needs", {}, 0, "application/epub+zip"],
+		["without a media type", { mimetype: undefined }, 1, "application/epub+zip"],
+		[
+			"with a line break in its media type",
+			{ mimetype: "application/epub+zip\n" },
+			1,
+			"application/epub+zip\n",
+		],
+		["with a broken encryption document", { "META-INF/encryption.xml": "<a" }, 1, "application/epub+zip"],
+	];
+	it.each(cases)("%s works", async (_name, files, warnings, mediaType) => {
+		const { container } = await createBook({ files });
+		expect(container.getMimeType()).toBe(mediaType);
+		expect(console.warn).toHaveBeenCalledTimes(warnings);
+		expect(container.getDrmManager().getXmlEncryptionInfo()).toBeNull();
+	});
+
+	it("passes over packages that cannot be read", async () => {
+		const { container } = await createBook({
+			files: {
+				"META-INF/container.xml": writeContainer("missing.opf", "broken.opf", "OEBPS/content.opf", "b.opf"),
+				"broken.opf": writePackage({}).replace("unique-identifier", "x"),
+				"b.opf": writePackage({}),
+			},
+		});
+		expect(
+			container.getPublications().map((publication) => publication.getOpfDocumentUrl().pathname),
+		).toEqual(["/OEBPS/content.opf", "/b.opf"]);
+		expect(console.error).toHaveBeenCalledTimes(2);
+	});
+
+	it("that has no list of packages fails, and lets go of the archive", async () => {
+		const onDestroy = vi.fn();
+		const error = await caught(createBook({ files: { "META-INF/container.xml": undefined } }, onDestroy));
+		expect(error).toMatchObject({ errorType: "RESOURCE_NOT_FOUND" });
+		expect(onDestroy).toHaveBeenCalledTimes(1);
+
+		const terminate = vi.spyOn(Worker.prototype, "terminate");
+		const archive = buildZip([{ path: "mimetype", data: "application/epub+zip" }]);
+		await caught(EpubOcfResourceProvider.createFromArrayBuffer(archive.buffer, true));
+		expect(terminate).toHaveBeenCalledTimes(1);
+	});
+
+	it("takes two requests, however long the book is", async () => {
+		const small = buildZip([
+			{ path: "mimetype", data: "application/epub+zip" },
+			{ path: "META-INF/container.xml", data: writeContainer("OEBPS/content.opf") },
+			{ path: "OEBPS/content.opf", data: writePackage({}) },
+			{ path: "OEBPS/film.mp4", data: "" },
+		]);
+		// The film is a hole of two gigabytes before the directory, which only its end record knows of.
+		const hole = 2 ** 31;
+		const endRecord = new DataView(small.buffer, small.length - 22);
+		const directoryStart = endRecord.getUint32(16, true);
+		endRecord.setUint32(16, directoryStart + hole, true);
+		const ranges: string[] = [];
+		const source = {
+			getSize: () => small.length + hole,
+			async fetchChunk(start: number, end: number) {
+				ranges.push(`${start}-${end}`);
+				const bytes = new Uint8Array(end - start);
+				const part = start === 0 ? small.subarray(0, end) : small.subarray(directoryStart);
+				bytes.set(part, bytes.length - part.length);
+				return bytes;
+			},
+		};
+		const container = await EpubOcfResourceProvider.createFromRandomAccessDataSource(source);
+		expect(container.getDefaultPublication()?.getSpine()).toEqual([]);
+		expect(ranges).toEqual([`${source.getSize() - 65578}-${source.getSize()}`, `0-${directoryStart - 44}`]);
+		container.destroy();
+	});
+
+	it("ends its publications with it, once", async () => {
+		const onDestroy = vi.fn();
+		const { container, publication } = await createBook({}, onDestroy);
+		container.destroy();
+		container.destroy();
+		expect(onDestroy).toHaveBeenCalledTimes(1);
+		expect([publication.isDestroyed(), container.getDefaultPublication()]).toEqual([true, null]);
+	});
+});
+
+/** Hosts store reading positions under these values. */
+describe("a publication's hash", () => {
+	const signature = "0123456789abcdef0123456789abcdef01234567";
+	const cases: [name: string, signature: string, hash: string][] = [
+		["the archive's digest", signature, "83dfd195b2e1a14453bdbe0f07f9c6addefa83e6"],
+		[
+			"the archive's URL",
+			`com.lumestra.zipstream://${signature}/`,
+			"7b735b3d70e9d5f3d11cf7fa1e43935d3ebdce1e",
+		],
+	];
+	it.each(cases)("stays what it was for a container known by %s", async (_name, ocfSignature, hash) => {
+		const { backing } = await createBook({});
+		const container = await EpubOcfResourceProvider.createFromBackingResourceProvider(backing, ocfSignature);
+		expect(container.getDefaultPublication()?.getHashSignature()).toBe(hash);
+	});
+});
+
+describe("encrypted resources", () => {
+	const encryption = (
+		algorithm: string,
+		uri: string,
+	) => `<EncryptedData xmlns="http://www.w3.org/2001/04/xmlenc#">
+		<EncryptionMethod Algorithm="${algorithm}"/><CipherData><CipherReference URI="${uri}"/></CipherData></EncryptedData>`;
+	const font = Uint8Array.from({ length: 1100 }, (_, index) => index);
+	const files = {
+		"META-INF/encryption.xml": `<encryption>${encryption("http://www.idpf.org/2008/embedding", "a.otf")}
+			${encryption("unknown", "b.bin")}</encryption>`,
+		"a.otf": font,
+		"b.bin": "b",
+	};
+
+	it("restores obfuscated fonts with the identifier's digest, white space left out", async () => {
+		const { container, publication } = await createBook({ files });
+		const restored = await (await publication.getEpubResourceProvider().fetch("a.otf")).asUint8Array();
+		const key = new Uint8Array(await crypto.subtle.digest("SHA-1", new TextEncoder().encode("urn:x1")));
+		const expected = font.map((byte, index) => (index < 1040 ? byte ^ (key[index % 20] ?? 0) : byte));
+		expect(restored).toEqual(expected);
+		const method = new IdpfObfuscationEncryptionMethod(container);
+		expect(await method.decrypt(restored.subarray(0, 10))).toEqual(font.subarray(0, 10));
+	});
+
+	it("never lets the encrypted bytes through where they can be decrypted", async () => {
+		const { container } = await createBook({ files });
+		const isSupported = () =>
+			["a.otf#x", "b.bin", "mimetype"].map((url) => container.isUrlSupportedByBrowser(url));
+		expect(isSupported()).toEqual([false, true, true]);
+		const range = { start: 0, end: 1 };
+		expect(await caught(container.fetch("a.otf", { range }))).toMatchObject({
+			errorType: "BYTE_RANGES_NOT_SUPPORTED",
+		});
+		container.disableBuiltInEncryptionMethods();
+		container.disableBuiltInEncryptionMethods();
+		expect(isSupported()).toEqual([true, true, true]);
+		const response = await container.fetch("a.otf");
+		expect(await caught(response.asUint8Array())).toMatchObject({
+			errorType: "ENCRYPTION_ALGORITHM_NOT_SUPPORTED",
+		});
+	});
+
+	it("fails for a font when the book has no identifier", async () => {
+		const text = writePackage({}).replace('id="uid"', "");
+		const { container } = await createBook({ files: { ...files, "OEBPS/content.opf": text } });
+		expect(await caught((await container.fetch("a.otf")).asUint8Array())).toMatchObject({
+			errorType: "IDPF_OBFUSCATION_DECRYPTION_FAILED",
+			errorMessage: "Unique identifier missing",
+		});
+	});
+});

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { XmlNamespace } from "../../../src/core/dom/XmlNamespace.ts";
+import { type ILogger, Logger } from "../../../src/core/logging/Logger.ts";
+import { DomParser } from "../../../src/core/xml/DomParser.ts";
+import { XhtmlParser } from "../../../src/core/xml/XhtmlParser.ts";
+import { XmlSerializer } from "../../../src/core/xml/XmlSerializer.ts";
+
+const xhtml = (body: string) => `<html xmlns="${XmlNamespace.HTML}"><body>${body}</body></html>`;
+
+describe("DomParser", () => {
+	it.each([
+		["parseXmlString", "<a><b></a>"],
+		["parseXmlString", ""],
+		["parseXmlString", "plain text"],
+		["parseXmlString", `<svg xmlns="${XmlNamespace.SVG}"><g></svg>`],
+		["parseXhtmlString", xhtml("<p>&nbsp;</p>")],
+		["parseXhtmlString", xhtml("<p>")],
+	] as const)("%s reports the error of %j", (method, text) => {
+		expect(() => new DomParser()[method](text, "OPS/a.xml")).toThrow(
+			/^\[lumestra\.core\.xml\] DOM_PARSE_ERROR :: "OPS\/a\.xml": ./,
+		);
+	});
+
+	it("parses what is well-formed", () => {
+		expect(new DomParser().parseXmlString("<a><b/></a>", "").documentElement.localName).toBe("a");
+		expect(new DomParser().parseHtmlString("<p>a", "").body.textContent).toBe("a");
+	});
+});
+
+describe("XhtmlParser", () => {
+	let log: string[];
+	const previous = Logger.getInstance();
+
+	beforeEach(() => {
+		log = [];
+		const write = (level: string) => (value: unknown) =>
+			log.push(`${level} ${value}`.split("\n", 1)[0] ?? "");
+		const logger: ILogger = {
+			logError: write("error"),
+			logInfo: write("info"),
+			logWarning: write("warning"),
+		};
+		Logger.setLogger(logger);
+	});
+
+	afterEach(() => Logger.setLogger(previous));
+
+	it("reads XHTML and replaces an older document type", () => {
+		const header = '<?xml version="1.0" encoding="UTF-8"?>';
+		const doctype = '<!DOCTYPE html PUBLIC "-//W3C//DTD XHTML 1.1//EN" "http://www.w3.org/TR/xhtml11.dtd">';
+		const parser = new XhtmlParser(`${header}\n${doctype}\n${xhtml("<p/>a")}`, "a", false);
+		expect(parser.isXhtmlDocument()).toBe(true);
+		expect(parser.getXmlHeader()).toBe(header);
+		expect(parser.getDocument()?.doctype?.publicId).toBe("");
+		expect(log).toEqual([]);
+	});
+
+	it("takes a text that begins with the root as it is", () => {
+		const parser = new XhtmlParser(xhtml("<!-- <?xml?><html -->"), "a", false);
+		expect([parser.isXhtmlDocument(), parser.getXmlHeader()]).toEqual([true, ""]);
+		expect(parser.getDocument()?.doctype).toBeNull();
+	});
+
+	it("repairs what is not well-formed and reads it as HTML", () => {
+		const parser = new XhtmlParser(
+			`<!DOCTYPE html>${xhtml("<p id='a'/>b&nbsp;<br\r\n/>c")}`,
+			"x.html",
+			false,
+		);
+		expect([parser.isXhtmlDocument(), parser.isHtmlDocument()]).toEqual([false, true]);
+		expect(parser.getDocument()?.body.innerHTML).toBe('<p id="a"></p>b&nbsp;<br>c');
+		expect(parser.getParserError()?.querySelector("parsererror")).not.toBeNull();
+		expect(log).toEqual([
+			expect.stringMatching(/^warning \[lumestra\.core\.xml\] DOM_PARSE_ERROR :: "x\.html": /),
+			'warning [lumestra.core.xml] INVALID_XHTML_DOCUMENT :: path="x.html"',
+			"info Falling back to HTML parser for: x.html",
+		]);
+	});
+
+	it("reads another root as HTML, without repair", () => {
+		const parser = new XhtmlParser("<p><i/>a</p>", "x", false);
+		expect(parser.getDocument()?.querySelector("i")?.textContent).toBe("a");
+		expect(parser.getParserError()).toBeNull();
+		expect(log).toEqual(['warning [lumestra.core.xml] INVALID_XHTML_DOCUMENT :: path="x" rootTagName="p"']);
+	});
+
+	it("reads well-formed text as HTML when told to", () => {
+		const parser = new XhtmlParser(xhtml("<p/>"), "x", true);
+		expect([parser.isXhtmlDocument(), parser.isHtmlDocument()]).toEqual([false, true]);
+	});
+
+	it("leaves no document when the HTML parser fails too", () => {
+		const parser = new XhtmlParser("<parsererror>", "x", true);
+		expect(parser.getDocument()).toBeNull();
+		expect(parser.getParserError()).not.toBeNull();
+		expect(log[1]).toBe('error [lumestra.core.xml] INVALID_HTML_DOCUMENT :: path="x"');
+	});
+});
+
+describe("XmlSerializer", () => {
+	const serialize = (node: Node | null) => new XmlSerializer().serializeXml(node ?? new Text("missing"));
+
+	it("writes nodes of HTML documents as XML", () => {
+		const document = new DomParser().parseHtmlString(
+			'<!DOCTYPE html><p title="&quot;">a\'s &lt;<br><!--a--b--><!----><svg viewBox="0"><path/></svg>' +
+				"<script>a<b;'x<\\/script>'</script>",
+			"",
+		);
+		expect(serialize(document.body.firstElementChild)).toBe(
+			'<P title="&quot;">a&apos;s &lt;<BR /><!--a- b--><!-- --><svg viewBox="0"><path></path></svg>' +
+				"<SCRIPT>a<b;'x<\\/script>'</SCRIPT></P>",
+		);
+		expect(serialize(document)).toMatch(/^<!DOCTYPE html><HTML><HEAD><\/HEAD><BODY><P /);
+		const script = document.createElement("script");
+		script.text = "x</script>";
+		expect(serialize(script)).toBe("<SCRIPT>x&lt;/script></SCRIPT>");
+	});
+
+	it("refuses other nodes inside HTML documents", () => {
+		const document = new DomParser().parseHtmlString("", "");
+		document.body.append(document.createProcessingInstruction("a", "b"));
+		expect(() => serialize(document)).toThrow("UNSUPPORTED_NODE_TYPE :: 7");
+	});
+
+	it("leaves XML documents to the platform", () => {
+		const document = new DomParser().parseXhtmlString(xhtml("<br/>it's<?a b?>"), "");
+		expect(serialize(document)).toBe(xhtml("<br />it's<?a b?>"));
+	});
+});

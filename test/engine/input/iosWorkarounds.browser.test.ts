@@ -1,0 +1,44 @@
+import { afterEach, expect, it } from "vitest";
+import { addIosClickListeners } from "../../../src/engine/input/iosClickWorkaround.ts";
+import { addIosZoomPreventer } from "../../../src/engine/input/iosZoomPreventer.ts";
+
+const body = document.createElement("div");
+document.body.append(body);
+
+afterEach(() => body.replaceChildren());
+
+it("makes every block clickable on old systems, the first on others", () => {
+	const cases: [version: number | null, clickable: number][] = [
+		[12, 3],
+		[13, 1],
+		[null, 1],
+	];
+	for (const [version, clickable] of cases) {
+		body.innerHTML = "<p>1</p><svg></svg><p>3</p>";
+		const elements = Array.from(body.children);
+		const added: Element[] = [];
+		for (const element of elements) {
+			element.addEventListener = () => void added.push(element);
+		}
+		addIosClickListeners(body, version);
+		expect(added, `version ${version}`).toEqual(elements.slice(0, clickable));
+	}
+});
+
+it("keeps two fingers from zooming until it is taken away", () => {
+	body.innerHTML = "<p>1</p>";
+	const paragraph = body.firstElementChild as Element;
+	const isPrevented = (fingers: number) => {
+		const touches = Array.from(
+			{ length: fingers },
+			(_, identifier) => new Touch({ identifier, target: paragraph }),
+		);
+		return !paragraph.dispatchEvent(
+			new TouchEvent("touchmove", { touches, cancelable: true, bubbles: true }),
+		);
+	};
+	const remove = addIosZoomPreventer(body, -10);
+	expect([isPrevented(1), isPrevented(2), body.children.length]).toEqual([false, true, 2]);
+	remove();
+	expect([isPrevented(2), body.children.length]).toEqual([false, 1]);
+});

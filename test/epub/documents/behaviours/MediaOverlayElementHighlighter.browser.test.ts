@@ -1,0 +1,49 @@
+import { expect, it } from "vitest";
+import type { IEpubReaderPublication, MediaOverlayTextTarget } from "../../../../src/epub/contracts.ts";
+import { MediaOverlayElementHighlighter } from "../../../../src/epub/documents/behaviours/MediaOverlayElementHighlighter.ts";
+
+function createHighlighter(activeClass: string | null, ancestorClass: string | null) {
+	const metadata = { getActiveClassName: () => activeClass, getPlaybackActiveClassName: () => null };
+	const mediaOverlayOptions = {
+		activeElementAncestorClass: ancestorClass,
+		fallbackPlaybackActiveClass: "playing",
+	};
+	return new MediaOverlayElementHighlighter({
+		getOptions: () => ({ mediaOverlayOptions }),
+		getSourcePublication: () => ({ getMetadata: () => ({ getMediaOverlayMetadata: () => metadata }) }),
+	} as unknown as IEpubReaderPublication);
+}
+
+const target = (selector: string | null) => ({ selector }) as MediaOverlayTextTarget;
+
+it("marks what is read, its ancestors, and the page that plays", () => {
+	const parse = () =>
+		new DOMParser().parseFromString("<div><p id='a'></p><p id='b.c'></p></div><p id='d'></p>", "text/html");
+	const marked = (page: Document, name: string) =>
+		Array.from(page.querySelectorAll(`.${name}`), ({ id, localName }) => id || localName);
+	const page = parse();
+	const highlighter = createHighlighter("active", "around");
+	highlighter.setPaused(false);
+	highlighter.setActiveSegment(target("#a"));
+	highlighter.setDocument(page);
+	expect([marked(page, "active"), marked(page, "playing")]).toEqual([["a"], ["html"]]);
+	expect(marked(page, "around")).toEqual(["html", "body", "div"]);
+	highlighter.setActiveSegment(target("#b.c"));
+	expect(marked(page, "active")).toEqual(["b.c"]);
+	highlighter.setActiveSegment(target("#d"));
+	expect(marked(page, "around")).toEqual(["html", "body"]);
+	highlighter.setPaused(true);
+	highlighter.setActiveSegment(target("#"));
+	expect(page.querySelectorAll("[class]:not([class=''])")).toHaveLength(0);
+	highlighter.destroy();
+	highlighter.setActiveSegment(target("#a"));
+	expect(marked(page, "active")).toEqual([]);
+});
+
+it("has class names of its own", () => {
+	const page = new DOMParser().parseFromString("<p id='a'></p>", "text/html");
+	const highlighter = createHighlighter(null, null);
+	highlighter.setDocument(page);
+	highlighter.setActiveSegment(target("#a"));
+	expect(page.body.innerHTML).toBe('<p id="a" class="-epub-media-overlay-active"></p>');
+});

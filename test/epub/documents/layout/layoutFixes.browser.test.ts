@@ -1,0 +1,138 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
+import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
+import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
+import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
+import { MediaSizeFixer } from "../../../../src/epub/documents/layout/MediaSizeFixer.ts";
+import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
+import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
+
+const picture = (width: number, height: number) =>
+	`data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='${width}' height='${height}'/>`;
+
+afterEach(removePages);
+
+describe("what sticks out of a page", () => {
+	it.each<[string, string, string, boolean]>([
+		["text without spaces", `<p id="x">${"a".repeat(60)}</p>`, "", true],
+		["a box of a fixed width", '<div id="x" style="width: 450px">a</div>', "", false],
+		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(12)}</pre>`, "", true],
+		[
+			"a box that is placed",
+			'<div id="x" style="position: absolute; left: 250px; width: 100px">a</div>',
+			"translateX(-50px)",
+			false,
+		],
+		[
+			"a box with a negative margin",
+			'<div id="x" style="width: 100px; margin-left: -20px">a</div>',
+			"translateX(20px)",
+			false,
+		],
+		[
+			"a placed box that is too wide",
+			'<div id="x" style="position: absolute; left: 0; width: 450px">a</div>',
+			"scale(0.666667)",
+			true,
+		],
+	])("is brought back: %s", async (_, body, transform, isMitigated) => {
+		const page = await showPage(body);
+		const fixer = new HorizontalOverflowFixer();
+		await runProcessors(page, fixer);
+		const { left, right } = rectOf(page, "#x");
+		expect(left).toBeGreaterThanOrEqual(-1);
+		expect(right).toBeLessThanOrEqual(301);
+		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
+		expect((page.querySelector("#x") as HTMLElement).style.transform).toBe(transform);
+		expect(fixer.isMitigated()).toBe(isMitigated);
+	});
+
+	it("is left alone where it is a pixel, or somebody scrolls or cuts it", async () => {
+		const markup =
+			'<div style="width: 301px">a</div><div style="overflow: auto"><div style="width: 450px">a</div></div>';
+		const page = await showPage(markup);
+		await runProcessors(page, new HorizontalOverflowFixer());
+		expect(page.body.innerHTML).toBe(markup);
+	});
+
+	it("gets narrower margins before its content is squeezed", async () => {
+		const page = await showPage(
+			'<div id="x" style="margin: 0 60px 0 120px"><div id="y" style="width: 200px">a</div></div>',
+		);
+		await runProcessors(page, new MarginOverflowFixer());
+		const { left, right } = rectOf(page, "#y");
+		expect(left).toBeCloseTo(66);
+		expect(right).toBeCloseTo(266);
+	});
+
+	it("moves the whole document when its text hangs out on the left", async () => {
+		const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
+		const page = await showPage(
+			'<p style="margin-left: -12px">a</p><p><span> </span><b style="margin-left: -30px">b</b></p>',
+		);
+		fixNegativeMargins(page, ["p", "{", "b"]);
+		expect(page.documentElement.style.paddingLeft).toBe("30px");
+		expect(rectOf(page, "b").left).toBe(0);
+		expect(warn.mock.calls[0]?.[0]).toMatchObject({ errorType: "INVALID_CSS_SELECTOR", errorMessage: "{" });
+		warn.mockRestore();
+	});
+});
+
+describe("media", () => {
+	it.each<[string, [string, string]]>([
+		["", ["60", "30"]],
+		['width="50%"', ["60", "30"]],
+		['width="20"', ["20", "10"]],
+		['height="90" width="-1"', ["180", "90"]],
+		['width="7" height="8"', ["7", "8"]],
+	])("with attributes %s have their size written down once they are loaded", async (attributes, size) => {
+		const page = await showPage("");
+		page.body.innerHTML = `<img src="${picture(60, 30)}" ${attributes}>`;
+		await runProcessors(page, new MediaLoadWaiter());
+		const image = page.querySelector("img");
+		expect([image?.getAttribute("width"), image?.getAttribute("height")]).toEqual(size);
+	});
+
+	it("that can't be loaded hold up nothing, and videos without a poster get a black one", async () => {
+		const error = vi.spyOn(Logger, "logError").mockImplementation(() => {});
+		const page = await showPage("");
+		page.body.innerHTML = '<img src="data:image/png,x"><video></video>';
+		await runProcessors(page, new MediaLoadWaiter());
+		expect(error).toHaveBeenCalledTimes(1);
+		error.mockRestore();
+		const video = page.querySelector("video");
+		expect([Number(video?.getAttribute("width")), video?.getAttribute("height")]).toEqual([
+			(100 * 16) / 9,
+			"100",
+		]);
+		expect(video?.poster).toMatch(/^data:image\/svg\+xml;base64,/);
+	});
+
+	it("are fitted into the page and get their proportions back", async () => {
+		const page = await showPage(
+			`<img id="a" src="${picture(600, 300)}"><div style="width: 90px"><img id="b" src="${picture(60, 30)}" style="width: 60px; height: 80px"></div>
+			<img id="c" src="${picture(60, 30)}">`,
+		);
+		await runProcessors(page, new MediaSizeFixer());
+		const sizes = ["#a", "#b", "#c"]
+			.map((selector) => rectOf(page, selector))
+			.map(({ width, height }) => [width, height]);
+		expect(sizes).toEqual([
+			[300, 150],
+			[90, 45],
+			[60, 30],
+		]);
+	});
+});
+
+it("the columns of a table keep their widths when rows are taken away", async () => {
+	const page = await showPage(
+		"<p>a</p><table><tr><td>a long text</td><td>b<table><tr><td>c</td></tr></table></td></tr><tr id='r'><td>d</td><td>e</td></tr></table><p>f</p>",
+	);
+	const before = page.querySelector("#r td")?.getBoundingClientRect().width;
+	await runProcessors(page, new TableLayoutFixer());
+	expect(Array.from(page.body.children, ({ localName }) => localName)).toEqual(["p", "table", "p"]);
+	page.querySelector("tr")?.remove();
+	expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0);
+});

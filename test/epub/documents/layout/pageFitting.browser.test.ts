@@ -1,0 +1,99 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { URL } from "../../../../src/core/url/URL.ts";
+import { FitToViewportBehaviour } from "../../../../src/epub/documents/layout/FitToViewportBehaviour.ts";
+import { FontLoadWaiter } from "../../../../src/epub/documents/layout/FontLoadWaiter.ts";
+import { ShrinkingElementBehaviour } from "../../../../src/epub/documents/layout/ShrinkingElementBehaviour.ts";
+import type { IProcessedDocument } from "../../../../src/epub/documents/preparation/IProcessedDocument.ts";
+import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
+
+afterEach(removePages);
+
+const square = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='100' height='100'/>";
+
+describe("a page that was cut", () => {
+	const fitPage = (page: Document, shrinkAmount = 0) => {
+		const source = { getContentUrl: () => new URL("https://book.test/a.xhtml") } as IProcessedDocument;
+		new FitToViewportBehaviour(page.documentElement, shrinkAmount, source).attach();
+		return page.documentElement.style;
+	};
+
+	it.each<[string, string, number, string]>([
+		["that fits fills its frame", '<div style="height: 90px">a</div>', 0, ""],
+		["that is 5 % too tall is scaled", '<div style="height: 420px"></div><hr>', 0, "scale(0."],
+		["that is 0.5 % too tall is not", '<div style="height: 402px"></div>', 0, ""],
+		[
+			"whose last line sticks out by its leading is not",
+			'<p style="margin: 0; line-height: 41px">a<br>b<br>c<br>d<br>e<br>f<br>g<br>h<br>i<br>j</p>',
+			0,
+			"",
+		],
+		["that had to give up more is scaled by as much", "a", 100, "scale(0.8)"],
+	])("%s", async (_, body, shrinkAmount, transform) => {
+		const info = vi.spyOn(Logger, "logInfo").mockImplementation(() => {});
+		const style = fitPage(await showPage(body), shrinkAmount);
+		expect(style.transform.slice(0, transform.length || undefined)).toBe(transform);
+		expect(info.mock.calls).toHaveLength(transform ? 1 : 0);
+		info.mockRestore();
+	});
+
+	it("shrinks its pictures first", async () => {
+		const page = await showPage(
+			`<img src="${square}" style="display: block; height: 300px"><div style="height: 160px">a</div>`,
+		);
+		fitPage(page, 70);
+		const { width, height } = rectOf(page, "img");
+		expect(height).toBeCloseTo(300 * (1 - 0.01 - 70 / 300));
+		expect(width).toBeCloseTo(height);
+		expect(page.documentElement.style.transform).toBe("");
+	});
+});
+
+describe("a medium that must become lower", () => {
+	const shrink = async (wrapperStyle: string, imageStyle = "", attributes = "") => {
+		const image = `<img src="${square}" data-lumestra-shrinking-element="40" ${attributes} style="${imageStyle}">`;
+		const page = await showPage(`<p>a</p><div id="w" style="${wrapperStyle}">${image}</div>`);
+		new ShrinkingElementBehaviour(page.querySelector("img") as HTMLElement).attach();
+		const { width, height } = rectOf(page, "img");
+		return [width, height, rectOf(page, "#w").height].map(Math.round);
+	};
+
+	it("keeps its proportions", async () => {
+		expect((await shrink("")).slice(0, 2)).toEqual([60, 60]);
+	});
+
+	it("takes a wrapper of a fixed height with it", async () => {
+		expect(await shrink("height: 100px")).toEqual([60, 60, 60]);
+	});
+
+	it("fills its line when it was made a block", async () => {
+		expect(await shrink("", "display: block", "data-lumestra-blockified=''")).toEqual([300, 60, 60]);
+	});
+
+	it("is left alone without an amount", async () => {
+		const page = await showPage(`<img src="${square}" data-lumestra-shrinking-element="x">`);
+		new ShrinkingElementBehaviour(page.querySelector("img") as HTMLElement).attach();
+		expect(rectOf(page, "img").height).toBe(100);
+	});
+});
+
+describe("the wait for fonts", () => {
+	it("ends when they are there", async () => {
+		const page = await showPage("a");
+		await runProcessors(page, new FontLoadWaiter(["a"]));
+	});
+
+	it("ends after two seconds when they are not", async () => {
+		const page = await showPage("a");
+		vi.useFakeTimers();
+		vi.spyOn(Document.prototype, "fonts", "get").mockReturnValue({ ready: new Promise(() => {}) } as never);
+		const ended = vi.fn();
+		const waiting = runProcessors(page, new FontLoadWaiter([])).then(ended);
+		await vi.advanceTimersByTimeAsync(1999);
+		expect(ended).not.toHaveBeenCalled();
+		await vi.advanceTimersByTimeAsync(1);
+		await waiting;
+		vi.useRealTimers();
+		vi.restoreAllMocks();
+	});
+});

@@ -1,0 +1,201 @@
+import { describe, expect, it, vi } from "vitest";
+import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { URL } from "../../../../src/core/url/URL.ts";
+import {
+	AutoplayProcessor,
+	ControlsListProcessor,
+	DataAttributeStripper,
+} from "../../../../src/epub/documents/preparation/attributeProcessors.ts";
+import {
+	ContentDocumentTransformer,
+	type IDocumentProcessor,
+} from "../../../../src/epub/documents/preparation/ContentDocumentTransformer.ts";
+import {
+	HeadFilterProcessor,
+	ViewportProcessor,
+} from "../../../../src/epub/documents/preparation/headProcessors.ts";
+import { IframeProcessor } from "../../../../src/epub/documents/preparation/IframeProcessor.ts";
+import { MediaSourceProcessor } from "../../../../src/epub/documents/preparation/MediaSourceProcessor.ts";
+import {
+	InlineScriptProcessor,
+	ScriptExtractor,
+} from "../../../../src/epub/documents/preparation/scriptProcessors.ts";
+import {
+	pieceLengthsOf,
+	TextSplitProcessor,
+} from "../../../../src/epub/documents/preparation/TextSplitProcessor.ts";
+
+const namespaces =
+	'xmlns="http://www.w3.org/1999/xhtml" xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:s="http://www.w3.org/2000/svg"';
+
+function parse(head: string, body: string): Document {
+	const markup = `<html ${namespaces}><head>${head}</head><body>${body}</body></html>`;
+	return new DOMParser().parseFromString(markup, "application/xhtml+xml");
+}
+
+async function transform(document: Document, ...processors: IDocumentProcessor[]): Promise<string> {
+	const transformer = new ContentDocumentTransformer();
+	transformer.addProcessors(processors);
+	await transformer.transform(document);
+	const markup = document.head.innerHTML + document.body.innerHTML;
+	return markup.replace(/ xmlns(?::\w+)?="[^"]*"/g, "");
+}
+
+describe("a transformer", () => {
+	it("shows a removed element to every processor once more, but not its children", async () => {
+		const calls: string[] = [];
+		const remover: IDocumentProcessor = {
+			enterElement: (element, name, recorder) => name === "div" && recorder.remove(element),
+		};
+		const witness: IDocumentProcessor = {
+			enterElement: (_, name) => calls.push(name),
+			leaveElement: (_, name) => calls.push(`/${name}`),
+		};
+		await transform(parse("", "<div><p/></div><i/>"), remover, witness);
+		expect(calls.join(" ")).toBe("html head /head body div /div i /i /body /html");
+	});
+
+	it("goes on after a processor that fails", async () => {
+		const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
+		const failing: IDocumentProcessor = {
+			enterElement: () => {
+				throw new Error("broken");
+			},
+		};
+		expect(await transform(parse("", '<p data-lumestra-x=""/>'), failing, new DataAttributeStripper())).toBe(
+			"<p></p>",
+		);
+		expect(warn).toHaveBeenCalledTimes(4);
+		warn.mockRestore();
+	});
+});
+
+describe("preparation", () => {
+	it.each<[string, IDocumentProcessor, string, string]>([
+		[
+			"takes out foreign marks",
+			new DataAttributeStripper(),
+			'<p data-lumestra-a="1" data-b="2"/>',
+			'<p data-b="2"></p>',
+		],
+		[
+			"stops media from playing at once",
+			new AutoplayProcessor(),
+			'<audio autoplay=""/><p autoplay=""/>',
+			'<audio data-lumestra-autoplay="true"></audio><p autoplay=""></p>',
+		],
+		[
+			"forbids downloads",
+			new ControlsListProcessor(),
+			'<video controlslist="nofullscreen"/><audio/>',
+			'<video controlslist="nofullscreen nodownload"></video><audio controlslist=" nodownload"></audio>',
+		],
+		[
+			"numbers the frames that show something",
+			new IframeProcessor(),
+			'<iframe srcdoc="x"/><iframe src="a" srcdoc="x"/>',
+			'<iframe></iframe><iframe data-lumestra-iframe-id="0" data-lumestra-iframe-src="a" allow="autoplay *; fullscreen *"></iframe>',
+		],
+		[
+			"splits long texts",
+			new TextSplitProcessor(3),
+			"<p>ab.cd</p><p>abc</p>",
+			"<p><x-lumestra-text-split>ab.</x-lumestra-text-split><x-lumestra-text-split>cd</x-lumestra-text-split></p><p>abc</p>",
+		],
+		[
+			"moves handlers and script addresses, however they are written",
+			new InlineScriptProcessor(),
+			'<a onClick="a" href=" JavaScript:b"/><a xlink:href="java&#9;script:c" xmlns:onx="u"/><a href="x?javascript:"/>',
+			'<a data-lumestra-inline-script-onClick="a" data-lumestra-inline-script-href=" JavaScript:b"></a>' +
+				'<a xlink:data-lumestra-inline-script-href="java&#9;script:c"></a><a href="x?javascript:"></a>',
+		],
+	])("%s", async (_, processor, body, expected) => {
+		const withoutPrefixes = (await transform(parse("", body), processor)).replace(
+			/ \w+:data-/g,
+			" xlink:data-",
+		);
+		expect(withoutPrefixes).toBe(expected);
+	});
+
+	it("keeps of the head what describes the document, and one viewport", async () => {
+		const kept =
+			'<title>t</title><meta charset="utf-8"><meta name="Author"><meta http-equiv="x" name="robots">' +
+			'<link rel="alternate StyleSheet"><meta name="viewport" content="1">';
+		const dropped = '<meta http-equiv="refresh"/><base href="x"/><link rel="icon"/><meta name="viewport"/>';
+		const source = kept.replace(/(<(?:meta|link)[^>]*)>/g, "$1/>") + dropped;
+		const markup = await transform(parse(source, ""), new HeadFilterProcessor(), new ViewportProcessor());
+		expect(markup).toBe(kept.replace(/(<(?:meta|link)[^>]*)>/g, "$1 />"));
+		expect(await transform(parse("<title/>", ""), new ViewportProcessor())).toMatch(
+			/^<meta name="viewport" content="width=device-width, initial-scale=1.0, .*<title/,
+		);
+	});
+
+	it("takes scripts out, also when HTML gives attributes names that can't be written", async () => {
+		const document = new DOMParser().parseFromString(
+			'<p on{x}="" onclick="a">b</p><script>c</script>',
+			"text/html",
+		);
+		const scripts = new ScriptExtractor();
+		const inlineScripts = new InlineScriptProcessor();
+		const markup = await transform(document, scripts, inlineScripts);
+		expect(markup).toMatch(/ data-lumestra-inline-script-onclick="a">b<\/p>$/);
+		expect(scripts.getScripts().map(({ textContent }) => textContent)).toEqual(["c"]);
+	});
+});
+
+describe("long texts", () => {
+	it.each([
+		["abcdef", 3, ["abc", "def"]],
+		["a.b&cd", 4, ["a.b&", "cd"]],
+		["a.bcde", 4, ["a.", "bcde"]],
+		["abc", 1, ["a", "b", "c"]],
+		["ab\u{1F600}c", 3, ["ab", "\u{1F600}c"]],
+		["\u{1F600}\u{1F600}", 1, ["\u{1F600}", "\u{1F600}"]],
+		[`.${"a".repeat(600)}b`, 601, [`.${"a".repeat(600)}`, "b"]],
+	])("are cut after separators and between characters (%#)", (text, maxLength, pieces) => {
+		expect(pieceLengthsOf(text, maxLength)).toEqual(pieces.map(({ length }) => length));
+		expect(pieces.join("")).toBe(text);
+	});
+});
+
+describe("media sources", () => {
+	const entriesOf = async (body: string) => {
+		const processor = new MediaSourceProcessor(new URL("https://book.test/text/a.xhtml"));
+		const markup = await transform(parse("", body), processor);
+		return { markup, entries: processor.getMediaElements() };
+	};
+	const png = "data:image/png;base64,AA==";
+
+	it("of a player are listed with their types, its own first", async () => {
+		const { markup, entries } = await entriesOf(
+			'<video src="a.mp4" poster="p.png"><source src="b.mp4" type="video/mp4"/>x<source src="https://w.test/c"/></video>',
+		);
+		expect(entries[0]).toMatchObject({
+			category: "video/*",
+			tagName: "video",
+			imgSource: { src: "p.png", type: null },
+			sources: [
+				{ isDataUrl: false, src: "a.mp4", type: null },
+				{ src: "b.mp4", type: "video/mp4" },
+				{ src: "https://w.test/c", remote: true },
+			],
+		});
+		expect(markup).toMatch(
+			/^<video data-lumestra-media-sources="[^"]+" data-lumestra-image-src="[^"]+">x<\/video>$/,
+		);
+	});
+
+	it.each([
+		[`<img src="${png}"/>`, { isDataUrl: true, remote: false, src: png, type: "image/png" }, ""],
+		['<img src="data:text/plain,x"/>', undefined, ""],
+		['<s:image xlink:href="#a"/>', null, "#a"],
+		['<s:image xlink:href="b.png"/>', { isDataUrl: false, remote: true, src: "b.png", type: null }, ""],
+		['<s:image href="b.png"/>', { isDataUrl: false, remote: true, src: "b.png", type: null }, ""],
+	])("of images are taken out: %s", async (body, imgSource, keptReference) => {
+		const { markup, entries } = await entriesOf(body);
+		expect(entries[0]?.imgSource).toEqual(imgSource);
+		expect(/(?:src|href)="([^"]*)"/.exec(markup.replace(/data-lumestra-\S+/, ""))?.[1] ?? "").toBe(
+			keptReference,
+		);
+	});
+});

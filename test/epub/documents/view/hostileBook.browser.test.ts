@@ -1,0 +1,63 @@
+import { expect, it, vi } from "vitest";
+import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { SingleDocumentScrollRenderer } from "../../../../src/renderers/scroll/SingleDocumentScrollRenderer.ts";
+import { openBook, openView, writeBook } from "../../publication/openBook.ts";
+
+/** Calls the reader page, from a document or from a frame inside one. */
+const attack = (name: string) =>
+	`[parent, parent.parent].forEach(function (w) { if (w.attacked) w.attacked('${name}') })`;
+
+/** A page of the reader's own origin, whose scripts could do whatever the reader can. */
+const ownPage = globalThis.URL.createObjectURL(
+	new Blob([`<script>${attack("own page")}</script>`], { type: "text/html" }),
+);
+
+const namespaces = `xmlns="http://www.w3.org/1999/xhtml" xmlns:s="http://www.w3.org/2000/svg" xmlns:x="http://www.w3.org/1999/xlink"`;
+const shadowingNames = ["localName", "parentNode", "firstChild", "attributes", "nodeType", "getAttribute"];
+
+const chapters: Record<string, string> = {
+	"noHead.xhtml": `<html ${namespaces}><body onload="${attack("onload")}"><p>shown text</p>
+		<s:svg><s:a x:href="java&#9;script:${attack("svg link")}"><s:text y="20">svg</s:text></s:a></s:svg></body></html>`,
+	"links.xhtml": `<html ${namespaces}><head><base href="${location.origin}/"/></head><body><p onclick="${attack("onclick")}">shown text</p>
+		<a href="other.xhtml" target="_top">top</a><a href="javascript:${attack("link")}">script</a>
+		<a href="${location.origin}/elsewhere">away</a><s:svg><s:a x:href="missing.xhtml"><s:text y="20">svg</s:text></s:a></s:svg>
+		<math xmlns="http://www.w3.org/1998/Math/MathML" href="missing.xhtml"><mi>m</mi></math></body></html>`,
+	"form.xhtml": `<p>shown text</p><form action="${location.origin}/elsewhere" target="_top">
+		${shadowingNames.map((name) => `<img name="${name}" alt=""/>`).join("")}<input type="submit"/><button>send</button></form>`,
+	"frames.xhtml": `<p>shown text</p><iframe src="${ownPage}"></iframe><iframe src="java&#10;script:${attack("frame")}"></iframe>
+		<iframe srcdoc="&lt;script>${attack("srcdoc")}&lt;/script>"></iframe><object data="${ownPage}"></object>
+		<embed src="${ownPage}"/><script>${attack("script")}</script>`,
+};
+
+it.each([true, false])(
+	"a hostile book reaches nothing when tapped everywhere (scripting %s)",
+	async (allowDocumentScripting) => {
+		const attacked = vi.fn();
+		Object.assign(window, { attacked });
+		const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
+		const address = location.href;
+		const book = await openBook(writeBook(chapters), { allowDocumentScripting });
+		const { element, view, close } = openView(book, new SingleDocumentScrollRenderer());
+		for (const readerDocument of book.readerPublication.getSpine()) {
+			await view.goTo(readerDocument.getLocator());
+			await expect.poll(() => view.isVisibleContentRendering()).toBe(false);
+			const name = readerDocument.getSourceContentDocument().getContentUrl().pathname;
+			const frames = () => Array.from(element.querySelectorAll("iframe"));
+			for (const frame of frames()) {
+				for (const target of Array.from(frame.contentDocument?.querySelectorAll("*") ?? [])) {
+					target.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true }));
+				}
+			}
+			await new Promise((resolve) => setTimeout(resolve, 200));
+			// Neighbours may still be loading; a frame that left its chapter never comes back to it.
+			const areAllShown = () =>
+				frames().length > 0 &&
+				frames().every((frame) => frame.contentDocument?.body?.textContent?.includes("shown text"));
+			await expect.poll(areAllShown, { message: name, timeout: 5000 }).toBe(true);
+		}
+		expect(attacked.mock.calls).toEqual([]);
+		expect(location.href).toBe(address);
+		close();
+		warn.mockRestore();
+	},
+);

@@ -1,0 +1,76 @@
+import { afterEach, expect, it } from "vitest";
+import type { IStylesheetPluginDescriptor } from "../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
+import type { DocumentResources } from "../../../../src/epub/documents/worker/DocumentResources.ts";
+import { DocumentStyles } from "../../../../src/epub/documents/worker/DocumentStyles.ts";
+import { parseStylesheet } from "../../../../src/epub/documents/worker/parseCss.ts";
+import { runPlugin } from "../../../../src/epub/documents/worker/runPlugin.ts";
+import { writeRules } from "../../../../src/epub/documents/worker/writeCss.ts";
+
+const frames: HTMLIFrameElement[] = [];
+
+afterEach(() => {
+	for (const frame of frames.splice(0)) {
+		frame.remove();
+	}
+});
+
+/** Shows a body under rewritten styles and reads computed values. */
+async function show(css: string, body: string, plugins: IStylesheetPluginDescriptor[]) {
+	const stylesheet = { baseUrl: "https://book/", rules: parseStylesheet(css) };
+	const styles = new DocumentStyles("https://book/", [stylesheet], []);
+	for (const plugin of plugins) {
+		await runPlugin(plugin, styles, {} as DocumentResources);
+	}
+	const frame = document.createElement("iframe");
+	frames.push(frame);
+	document.body.append(frame);
+	const page = frame.contentDocument as Document;
+	const style = styles.getAllStylesheets().map(({ rules }) => `<style>${writeRules(rules)}</style>`);
+	page.write(`<!doctype html>${style.join("")}${body}`);
+	page.close();
+	return (selector: string, property: string, pseudo?: string) => {
+		const element = page.querySelector(selector) as Element;
+		return (frame.contentWindow as Window).getComputedStyle(element, pseudo).getPropertyValue(property);
+	};
+}
+
+it("hides the seams of a paragraph that goes on from the page before", async () => {
+	const read = await show(
+		`p {padding: 9px; border: 3px solid; text-indent: 20px}
+		p:first-child {color: red} p::first-letter {font-size: 99px} #next::first-letter {font-size: 50px}`,
+		`<body data-lumestra-fragmented-at-start><p data-lumestra-fragmented-at-start>a<p id=next>b`,
+		[
+			{ name: "defaultReflowableCss", options: { removeTopMarginsOnFragmentedElements: true } },
+			{ name: "firstPseudoSelectorRewriter", options: null },
+		],
+	);
+	const values = ["padding-top", "border-top-width", "margin-top", "text-indent", "padding-bottom", "color"];
+	expect(values.map((name) => read("p", name))).toEqual(["0px", "0px", "0px", "0px", "9px", "rgb(0, 0, 0)"]);
+	expect(read("p", "font-size", "::first-letter")).toBe("16px");
+	expect(read("#next", "text-indent")).toBe("20px");
+	expect(read("#next", "font-size", "::first-letter")).toBe("50px");
+});
+
+it("keeps the document as high as its content", async () => {
+	const read = await show(
+		"html, body {height: 100%; overflow: hidden; column-count: 2; -webkit-writing-mode: vertical-rl}",
+		`<body style="height: 50px"><div style="height: 3000px">`,
+		[{ name: "unsupportedReflowDeclarationRemover", options: null }],
+	);
+	const values = ["height", "overflow-y", "column-count", "writing-mode"];
+	expect(values.map((name) => read("body", name))).toEqual(["3000px", "visible", "auto", "horizontal-tb"]);
+});
+
+it("scales text once, however the sizes are written", async () => {
+	const read = await show(
+		"html, body {font-size: 50%} .px {font-size: 10px} .em {font-size: 2em} .rem {font-size: 1rem}",
+		"<p>a<p class=px>b<p class=em>c<p class=rem>d",
+		[
+			{ name: "fontScale", options: { scaleFactor: 2 } },
+			{ name: "lineHeightScale", options: { scaleFactor: 1.5 } },
+		],
+	);
+	const sizes = ["html", "p", ".px", ".em", ".rem"].map((selector) => read(selector, "font-size"));
+	expect(sizes).toEqual(["16px", "8px", "20px", "16px", "16px"]);
+	expect(read(".px", "line-height")).toBe("36px");
+});

@@ -1,0 +1,202 @@
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { contentRootOf } from "../../../src/epub/documents/dom/domPositions.ts";
+import type { EpubReflowedRenderableDocument } from "../../../src/epub/publication/pages/EpubReflowedRenderableDocument.ts";
+import type { ReflowedPageIterator } from "../../../src/epub/publication/pages/ReflowedPageIterator.ts";
+import { createPageContext, openBook, writeBook } from "./openBook.ts";
+
+const words = "the whale turned slowly under a grey and quiet sea while nobody on deck said one word".split(
+	" ",
+);
+const sentence = (index: number) =>
+	words.map((_, step) => words[(index * 7 + step) % words.length]).join(" ");
+const paragraphs = (count: number) =>
+	Array.from(
+		{ length: count },
+		(_, index) => `<p>${index}: <i>${sentence(index)}</i>, ${sentence(index + 3)}.</p>`,
+	);
+const chapter = `<script>var hidden;</script><h1>One</h1>${paragraphs(30).join("\n")}<ol><li>${paragraphs(9).join("</li><li>")}</li></ol>`;
+
+let close = () => {};
+afterEach(() => {
+	close();
+	close = () => {};
+});
+
+async function openChapter(body: string, options: object = {}, spine?: string) {
+	const parts = writeBook({ "one.xhtml": body }, spine ? { spine } : {});
+	const book = await openBook(parts, options);
+	const context = await createPageContext(book);
+	close = () => book.engine.destroy();
+	const [readerDocument] = book.readerPublication.getSpine();
+	if (!readerDocument) {
+		throw new Error("empty book");
+	}
+	const createIterator = () => readerDocument.createRenderableDocumentPageIterator(context);
+	return { ...book, context, readerDocument, createIterator };
+}
+
+function takeAll(iterator: ReflowedPageIterator): EpubReflowedRenderableDocument[] {
+	const pages: EpubReflowedRenderableDocument[] = [];
+	for (let page = iterator.next(); page; page = iterator.next()) {
+		pages.push(page);
+	}
+	return pages;
+}
+
+async function show(page: EpubReflowedRenderableDocument): Promise<Document> {
+	const slot = document.body.appendChild(document.createElement("div"));
+	page.renderTo(slot);
+	await expect.poll(() => page.isRenderingCompleted(), { interval: 5 }).toBe(true);
+	const shown = page.getIframeElement()?.contentDocument;
+	if (!shown) {
+		throw new Error("nothing is shown");
+	}
+	return shown;
+}
+
+const readText = (node: Node | null | undefined) => (node?.textContent ?? "").replace(/\s+/g, " ").trim();
+
+describe("the pages of a chapter", () => {
+	it("show each letter once and in order, without being scaled", async () => {
+		const { createIterator } = await openChapter(chapter);
+		const iterator = await createIterator();
+		const texts: string[] = [];
+		for (const page of takeAll(iterator)) {
+			const shown = await show(page);
+			const { scrollHeight, style } = shown.documentElement;
+			expect(scrollHeight).toBeLessThanOrEqual((shown.defaultView?.innerHeight ?? 0) + 1);
+			expect(style.transform).toBe("");
+			texts.push(readText(shown.body));
+			const range = await page.getRangeContentLocation().fetchContentResolver();
+			expect(readText(shown.body).replace(/ /g, "")).toBe(
+				range.getTextContent().replace(/var hidden;| /g, ""),
+			);
+		}
+		expect(texts.length).toBeGreaterThan(5);
+		expect(texts.every(Boolean)).toBe(true);
+		const source = new DOMParser().parseFromString(chapter.replace(/<script.*?script>/, ""), "text/html");
+		expect(texts.join("").replace(/ /g, "")).toBe(readText(source.body).replace(/ /g, ""));
+		iterator.destroy();
+	});
+
+	it.each([false, true])("are found by the characters on them (texts split: %s)", async (enableTextSplit) => {
+		const options = { textSplitOptions: { enableTextSplit, maxTextNodeLength: 40 } };
+		const { createIterator, readerDocument, readerPublication } = await openChapter(chapter, options);
+		const iterator = await createIterator();
+		const body = contentRootOf(await readerDocument.fetchDomDocument());
+		const walker = document.createTreeWalker(body as Element, NodeFilter.SHOW_TEXT);
+		const texts: Text[] = [];
+		while (walker.nextNode()) {
+			texts.push(walker.currentNode as Text);
+		}
+		const context = readerPublication.getLocatorContext();
+		const contentDocument = readerDocument.getSourceContentDocument();
+		const pages = takeAll(await createIterator());
+		let seed = 5;
+		const random = (limit: number) => {
+			seed = (seed * 48271) % 2147483647;
+			return seed % limit;
+		};
+		for (let count = 0; count < 200; count++) {
+			const text = texts[random(texts.length)] as Text;
+			const offset = random(text.length);
+			const locator = context.createPositionLocator(contentDocument, text, offset);
+			const location = await readerPublication.fetchContentLocation(locator);
+			const found = iterator.getPageIteratorContentLocation(location);
+			const page = pages[found.getStartPageIndex()];
+			expect(page?.getRangeContentLocation().contains(location), String(locator)).toBe(true);
+		}
+		iterator.destroy();
+	});
+
+	it("begin and end where the neighbours do, and know their place in the layout", async () => {
+		const spine = `<itemref idref="one.xhtml" properties="page-spread-right"/>`;
+		const { createIterator } = await openChapter(chapter, {}, spine);
+		const iterator = await createIterator();
+		const estimate = iterator.getEstimatedNumberOfPages();
+		const pages = takeAll(iterator);
+		expect(estimate).toBeGreaterThan(pages.length / 2);
+		expect(pages.map((page) => page.getPageIndex())).toEqual(pages.map((_, index) => index));
+		expect(pages.map((page) => page.getSpreadSlot()).slice(0, 3)).toEqual(["RIGHT", "AUTO", "AUTO"]);
+		let endOffset = 0;
+		for (const [index, page] of pages.entries()) {
+			const place = page.getPageFragmentationContext();
+			expect(place.getStartOffset()).toBe(endOffset);
+			endOffset = place.getEndOffset();
+			const next = pages[index + 1];
+			if (next) {
+				const end = page.getRangeContentLocation().collapseToEnd();
+				expect(end.equals(next.getStartContentLocation())).toBe(true);
+			} else {
+				expect(endOffset).toBe(place.getDocumentHeight());
+			}
+		}
+	});
+
+	it("take a place at their break by the side that it leans to", async () => {
+		const { createIterator, readerPublication } = await openChapter(chapter);
+		const iterator = await createIterator();
+		takeAll(iterator);
+		const third = (await createIterator()) as ReflowedPageIterator;
+		expect([third.skipNext(), third.skipNext()]).toEqual([true, true]);
+		const start = third.next()?.getStartContentLocation();
+		expect(start && iterator.getPageIteratorContentLocation(start).getStartPageIndex()).toBe(2);
+		const cfi = String(start?.getLocator()).replace(/\)$/, "[;s=b])");
+		const leaning = await readerPublication.fetchContentLocation(cfi);
+		expect(iterator.getPageIteratorContentLocation(leaning).getStartPageIndex()).toBe(1);
+	});
+
+	it("shrink a picture that the layout counted on", async () => {
+		const svg = `data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='300' height='520'/%3E`;
+		const body = `<p>${sentence(1)} ${sentence(2)}</p><p><img src="${svg}" alt=""/></p>`;
+		const { createIterator } = await openChapter(body);
+		const pages = takeAll(await createIterator());
+		const shown = await show(pages[0] as EpubReflowedRenderableDocument);
+		expect(pages).toHaveLength(1);
+		expect(shown.querySelector("img")?.height).toBeLessThan(520);
+		expect(shown.documentElement.style.transform).toBe("");
+	});
+});
+
+describe("a page iterator", () => {
+	const countHosts = () => document.querySelectorAll('body > [aria-hidden="true"] iframe').length;
+
+	it("leaves nothing behind when it is destroyed, finished or given up", async () => {
+		const { context, createIterator } = await openChapter(chapter);
+		const before = countHosts();
+		const iterator = await createIterator();
+		expect(countHosts()).toBe(before + 1);
+		const page = iterator.next();
+		iterator.destroy();
+		iterator.destroy();
+		expect([
+			countHosts(),
+			page?.getState(),
+			iterator.hasNext(),
+			iterator.next(),
+			iterator.skipNext(),
+		]).toEqual([before, "DESTROYED", false, null, false]);
+		expect(() => iterator.getPageIteratorContentLocation({} as never)).toThrow("ABORTED");
+
+		const finished = await createIterator();
+		expect(() => finished.getPageIteratorContentLocation({} as never)).toThrow("INCOMPATIBLE_LOCATION");
+		takeAll(finished);
+		expect([countHosts(), finished.getEstimatedNumberOfPages()]).toEqual([before, 1]);
+
+		const givenUp = createIterator();
+		await vi.waitFor(() => expect(countHosts()).toBe(before + 1), { interval: 1 });
+		context.cancel();
+		await expect(givenUp).rejects.toThrow("ABORTED");
+		expect(countHosts()).toBe(before);
+	});
+
+	it("has no page for an empty chapter", async () => {
+		const { createIterator, readerDocument } = await openChapter("");
+		const iterator = await createIterator();
+		expect(iterator.hasNext()).toBe(false);
+		const log = vi.spyOn(console, "error").mockImplementation(() => {});
+		const found = iterator.getPageIteratorContentLocation(readerDocument.getContentLocation());
+		expect([found.getStartPageIndex(), log.mock.calls.length]).toEqual([0, 1]);
+		log.mockRestore();
+	});
+});

@@ -1,0 +1,238 @@
+import { describe, expect, it } from "vitest";
+import { ReflowEngineErrorType } from "../../../../src/epub/publication/reflow/ReflowEngineError.ts";
+import { ReflowResultType } from "../../../../src/epub/publication/reflow/reflowTypes.ts";
+import { cutPages, findFaults, openPageFrame, ownStyles, textsOf } from "./pageFrame.ts";
+
+const lines = (count: number, style = "", start = 100) =>
+	`<p class="lines" style="${style}">${Array.from({ length: count }, (_, line) => start + line).join(" ")}</p>`;
+const image = (width: number, height: number) =>
+	`<img src="data:image/svg+xml,${encodeURIComponent(
+		`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"/>`,
+	)}" />`;
+const repeat = (count: number, html: (index: number) => string) =>
+	Array.from({ length: count }, (_, index) => html(index)).join("");
+const prose = "Call me Ishmael. Some years ago, never mind how long precisely, I thought I would sail. ";
+
+/** Bodies of chapters, with the number of pages that they make at 32 lines a page. */
+const chapters: Record<string, [html: string, pages: number | null]> = {
+	"one long paragraph": [lines(900), 29],
+	"short paragraphs": [repeat(40, () => lines(4)), 5],
+	"paragraphs with padding": [repeat(20, () => lines(5, "padding: 20px")), null],
+	"padding that only just does not fit": [lines(31, "padding: 20px") + lines(9), 2],
+	"a border that only just does not fit": [
+		`<div style="border: 20px solid">${lines(31)}</div>${lines(9)}`,
+		2,
+	],
+	"a wide line height": [repeat(9, () => lines(10, "font-size: 18px; line-height: 36px")), 6],
+	"text straight in a body with a margin": [`<style>body { margin: 40px }</style>${prose.repeat(60)}`, null],
+	"a positioned body with a border": [
+		`<style>body { position: relative; margin: 30px; border-top: 20px solid }</style>${lines(100)}`,
+		4,
+	],
+	"a thick frame around everything": [
+		`<div style="position: relative; border: 20px solid; padding: 10px">${lines(100)}</div>`,
+		4,
+	],
+	"a transformed block": [
+		`${lines(5)}<div style="transform: scale(1)">${repeat(8, () => lines(10))}</div>`,
+		3,
+	],
+	"verse with a break element for every line": [repeat(400, (line) => `<span>verse ${line}</span><br/>`), 13],
+	"no spaces": [`<p>${"吾輩は猫である。名前はまだ無い。".repeat(150)}</p>`, null],
+	"a word longer than a page": [`<p style="overflow-wrap: anywhere">${"abcdefghij".repeat(1000)}</p>`, null],
+	"a page-wide image between paragraphs": [`${lines(20)}<p>${image(361, 500)}</p>${lines(20)}`, null],
+	"an image higher than the page": [`${lines(5)}<div>${image(200, 1500)}</div>${lines(5)}`, null],
+	"two images in one parent": [`${lines(9)}<div>${image(361, 350)}${image(361, 350)}</div>${lines(9)}`, null],
+	"floats beside text": [
+		repeat(10, () => `<div style="float: left; width: 120px">${prose}</div><p>${prose.repeat(4)}</p>`),
+		null,
+	],
+	"an absolute box higher than a page": [
+		`<div style="position: relative"><div style="position: absolute">${lines(50)}</div>${lines(50)}</div>`,
+		null,
+	],
+	"a table": [`<table>${repeat(150, (row) => `<tr><td>${row}</td><td>cell</td></tr>`)}</table>`, null],
+	"a table of one cell": [`<table><tr><td>${repeat(20, () => lines(9))}</td></tr></table>`, 6],
+	"a chapter in an inline block": [
+		`<div style="display: inline-block">${repeat(20, () => lines(9))}</div>`,
+		6,
+	],
+};
+
+describe("cutting a chapter", () => {
+	it.each(Object.entries(chapters))("%s", async (_, [html, pageCount]) => {
+		const frame = await openPageFrame(html, ownStyles);
+		const text = frame.contentDocument?.body.textContent;
+		const pages = cutPages(frame);
+		expect(pages.map(({ pageContent }) => pageContent.textContent).join("")).toBe(text);
+		expect(findFaults(frame, pages)).toEqual([]);
+		expect(pages.length).toBeGreaterThan(1);
+		expect(pages.length).toBe(pageCount ?? pages.length);
+		expect(pages.at(-1)?.type).toBe(ReflowResultType.ALL_CONTENT);
+	});
+});
+
+describe("a page end", () => {
+	it("leaves two lines of a paragraph before it and three after it", async () => {
+		// Six lines, of which four fit.
+		const frame = await openPageFrame(lines(2, "", 500) + lines(6), ownStyles, 125);
+		const [page] = cutPages(frame);
+		const prices = page?.candidateEvaluations?.map((candidate) => [
+			candidate.breakPath.at(-1)?.nodeName,
+			candidate.breakOffset,
+			candidate.totalPenalty - candidate.whitespacePenalty,
+		]);
+		expect(prices).toEqual([
+			["#text", "100 101 102 ".length, 0],
+			["#text", "100 101 102 103 ".length, 400],
+			["BODY", 1, 0],
+		]);
+		expect(page).toMatchObject({
+			type: "UNFORCED",
+			containerType: 3,
+			containerPath: [1, 0],
+			breakOffset: 12,
+		});
+	});
+
+	it("is the later one of two that cost the same", async () => {
+		const frame = await openPageFrame(
+			repeat(40, (index) => lines(1, "", 100 + index)),
+			ownStyles,
+		);
+		const freeWhitespace = { stops: [{ whitespaceRatio: 0, penalty: 0 }] };
+		const [page] = cutPages(frame, { verticalWhitespacePenalizer: freeWhitespace });
+		const offsets = page?.candidateEvaluations?.map(({ breakOffset }) => breakOffset) ?? [];
+		expect(offsets.length).toBeGreaterThan(1);
+		expect(page?.breakOffset).toBe(32);
+		expect(offsets).toEqual([...offsets].sort((a, b) => b - a));
+	});
+
+	it("never parts a line with a formula that reaches lower than its text", async () => {
+		const icon = `<svg width="9" height="26" style="vertical-align: -13px"></svg>`;
+		const html = `<p>${repeat(90, (line) => `start${line} ${icon} <b>${icon}</b> end${line}<br/>`)}</p>`;
+		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
+		expect(texts.length).toBeGreaterThan(3);
+		for (const text of texts) {
+			expect(text).toMatch(/^start\d+ .* end\d+$/);
+		}
+	});
+
+	it("parts neither surrogate pairs nor combining marks nor words that the browser hyphenates", async () => {
+		const html = `<p lang="en" style="hyphens: auto">${"𠮷が\u3099 extraordinarily".repeat(400)}</p>`;
+		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
+		expect(texts.length).toBeGreaterThan(3);
+		for (const text of texts.slice(1)) {
+			expect(text).toMatch(/^(𠮷|が\u3099|extraordinarily)/u);
+		}
+	});
+
+	it("keeps a heading with the text below it", async () => {
+		const html = `${lines(30)}<h2>Heading</h2>${lines(9)}`;
+		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
+		expect(texts[1]).toMatch(/^Heading100/);
+	});
+
+	it("needs room for collapsed margins only once", async () => {
+		const html = (border: string) =>
+			`<div style="margin-bottom: 20px; ${border}"><p style="margin-bottom: 30px">text</p></div>`;
+		const countPages = async (border: string) =>
+			cutPages(await openPageFrame(lines(3) + html(border) + lines(1), ownStyles, 131)).length;
+		expect(await countPages("")).toBe(1);
+		expect(await countPages("padding-bottom: 1px")).toBe(2);
+	});
+});
+
+describe("a forced page end", () => {
+	it("never leaves an empty page", async () => {
+		const html = `
+			<h1 style="page-break-before: always">One</h1>${lines(3)}
+			<section style="break-before: right"><h1 style="page-break-before: always">Two</h1></section>
+			<div style="break-after: page"></div><div style="break-after: page"></div>
+			<p style="page-break-after: always">Three</p>`;
+		const pages = cutPages(await openPageFrame(html, ownStyles));
+		expect(textsOf(pages)).toEqual(["One100 101 102", "Two", "Three"]);
+		expect(pages[0]?.forcedBreak).toMatchObject({ nodeName: "SECTION", position: "before", mode: "right" });
+	});
+
+	it("stands where the host's markers are, and leaves comments in their place", async () => {
+		const marker = `<hr class="page"/>`;
+		const html = `${marker}<div>${lines(3)}${marker}</div>${lines(4)}${marker}`;
+		const rule = { selector: "hr.page", breakMode: "page" };
+		const frame = await openPageFrame(html, ownStyles);
+		const pages = cutPages(frame, {
+			customForcedPageBreak: { breakAfterRules: [], breakBeforeRules: [], breakMarkersRules: [rule] },
+		});
+		expect(textsOf(pages)).toEqual(["100 101 102", "100 101 102 103"]);
+		expect(pages[0]?.forcedBreak).toMatchObject({ nodeName: "HR", position: "marker", mode: "page" });
+		const rest =
+			frame.contentDocument?.body.innerHTML + (pages[0]?.pageContent.firstElementChild?.innerHTML ?? "");
+		expect(rest).toContain("<!--ReflowEngine - Used forced-break marker: HR-->");
+	});
+});
+
+describe("what a page end splits", () => {
+	it("is marked on both sides, and lists go on counting", async () => {
+		const items = [lines(5), lines(50), lines(5), lines(5), lines(5)].map(
+			(text, index) => `<li ${index === 0 ? 'value="7"' : ""}>${text}</li>`,
+		);
+		const html = (attributes: string) => `<ol ${attributes}>${items.join("")}</ol>`;
+		const startsOf = async (attributes: string) => {
+			const pages = cutPages(await openPageFrame(html(attributes), ownStyles, 500));
+			return pages.map(({ pageContent }) => {
+				const list = pageContent.querySelector("ol");
+				const first = list?.querySelector("li");
+				return [list?.getAttribute("start"), first?.style.listStyleType];
+			});
+		};
+		expect(await startsOf('start="5"')).toEqual([
+			["5", ""],
+			["8", "none"],
+			["8", "none"],
+		]);
+		expect(await startsOf("reversed")).toEqual([
+			["5", ""],
+			["6", "none"],
+			["6", "none"],
+		]);
+	});
+
+	it("may be a row that is higher than the page, but no other row", async () => {
+		const row = `<tr><td>${lines(10)}</td><td>side</td></tr>`;
+		const html = `<table>${row.repeat(4)}<tr><td>${lines(70)}</td><td>last</td></tr></table>`;
+		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
+		expect(texts.length).toBe(4);
+		expect(texts[0]).toMatch(/109side$/);
+		expect(texts.at(-1)).toMatch(/169last$/);
+	});
+});
+
+describe("media", () => {
+	it("share what they must give up for the text to fit", async () => {
+		const media = `<div>${image(200, 320)}<div></div>${image(200, 260)}</div>`;
+		const [page] = cutPages(await openPageFrame(media + lines(4), ownStyles));
+		const [shrunk] = page?.shrunkElements ?? [];
+		const amounts = Array.from(page?.pageContent.querySelectorAll("img") ?? [], (medium) =>
+			Number(medium.getAttribute("data-lumestra-shrinking-element")),
+		);
+		expect(page?.type).toBe(ReflowResultType.ALL_CONTENT);
+		expect(amounts[0]).toBeGreaterThan(amounts[1] ?? 0);
+		expect(amounts[1]).toBeGreaterThan(0);
+		expect(amounts.reduce((sum, amount) => sum + amount)).toBeCloseTo(shrunk?.shrinkAmount ?? 0);
+		expect(shrunk?.shrinkAmount).toBeLessThan(shrunk?.maxShrinkAmount ?? 0);
+	});
+
+	it("become blocks when they are as wide as their column", async () => {
+		const html = `<p>${image(361, 90)}</p><p>${image(355, 90)}</p>`;
+		const [page] = cutPages(await openPageFrame(html, ownStyles));
+		const media = Array.from(page?.pageContent.querySelectorAll("img") ?? []);
+		expect(media.map((medium) => medium.hasAttribute("data-lumestra-blockified"))).toEqual([true, false]);
+	});
+});
+
+it("says what is wrong with a document that it cannot cut", async () => {
+	const inline = await openPageFrame(`<body style="display: inline">text</body>`);
+	expect(() => cutPages(inline)).toThrow(ReflowEngineErrorType.ROOT_IS_INLINE);
+	expect(() => cutPages(document.createElement("iframe"))).toThrow("iframe.contentDocument empty");
+	expect(cutPages(await openPageFrame(""))).toEqual([]);
+});

@@ -1,0 +1,88 @@
+import { afterEach, describe, expect, it } from "vitest";
+import type { PdfPublication } from "../../src/pdf/PdfPublication.ts";
+import { createPdf } from "../support/createPdf.ts";
+import { openPdf } from "../support/openPdf.ts";
+
+let publication: PdfPublication | null = null;
+
+afterEach(() => {
+	publication?.destroy();
+	publication = null;
+});
+
+const text = { text: "Lamp", x: 100, y: 700 };
+const file = createPdf({
+	pages: [{ texts: [text] }, {}],
+	title: "The Lamp",
+	catalog: "/Lang (en-GB) /ViewerPreferences << /Direction /R2L >>",
+});
+
+describe("A PDF file", () => {
+	it("tells about itself what hosts know of other publications", async () => {
+		publication = await openPdf(file);
+		expect(publication.toJSON()).toMatchObject({
+			defaultLayout: "PRE_PAGINATED",
+			metadata: { title: "The Lamp", author: null, languages: [{ content: { value: "en-GB" } }] },
+			pageProgressionDirection: "RTL",
+			spine: [{ pageNumber: 1 }, { pageNumber: 2 }],
+			type: "PDF",
+		});
+	});
+
+	it.each([
+		["that is none", new Uint8Array(2000), {}, { errorType: "InvalidPDFException" }],
+		["of no bytes", new Uint8Array(0), {}, { errorType: "InvalidPDFException" }],
+		[
+			"with a chunk that fails",
+			file,
+			{
+				intercept: () => {
+					throw new Error("Connection lost");
+				},
+			},
+			{ message: "Connection lost" },
+		],
+		[
+			"with a chunk that is cut off",
+			file,
+			{ intercept: (start: number, end: number) => file.slice(start, end - 1) },
+			{ errorType: "DATA_SOURCE_ERROR" },
+		],
+	])("%s is refused with its reason", async (_, bytes, source, reason) => {
+		await expect(openPdf(bytes, null, source)).rejects.toMatchObject(reason);
+	});
+
+	it("goes on when a chunk fails while it is read", async () => {
+		// Large enough that opening it leaves the first page's text aside.
+		const filler = Array.from({ length: 3000 }, () => ({ text: "x".repeat(100), x: 0, y: 0 }));
+		const large = createPdf({ pages: [{ texts: [text] }, { texts: filler }, {}] });
+		let failures = 0;
+		let isOpen = false;
+		publication = await openPdf(large, null, {
+			intercept: () => {
+				if (isOpen && failures === 0) {
+					failures++;
+					throw new Error("Connection lost");
+				}
+				return undefined;
+			},
+		});
+		isOpen = true;
+		const page = await publication._getPdfDocumentProxy().getPage(2);
+		const { items } = await page.getTextContent();
+		expect(items.length).toBeGreaterThan(2999);
+		expect(failures).toBe(1);
+	});
+
+	it("asks for its password", async () => {
+		const locked = createPdf({ pages: [{}], isLocked: true });
+		await expect(openPdf(locked)).rejects.toMatchObject({
+			errorType: "PasswordException",
+			errorMessage: "No password given",
+		});
+		await expect(openPdf(locked, { password: "x" })).rejects.toMatchObject({
+			errorType: "PasswordException",
+			errorMessage: "Incorrect Password",
+		});
+	});
+});

@@ -1,0 +1,167 @@
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { Logger } from "../../src/core/logging/Logger.ts";
+import type { EngineEvent } from "../../src/engine/events/EngineEvent.ts";
+import type { PdfRenderableDocument } from "../../src/pdf/page/PdfRenderableDocument.ts";
+import { createPageContext } from "./createPageContext.ts";
+import { openPdfView } from "./openPdfView.ts";
+
+let opened: Awaited<ReturnType<typeof openPdfView>>;
+let view: ReturnType<typeof createPageContext>;
+let page: PdfRenderableDocument;
+let logged: unknown[];
+const logger = Logger.getInstance();
+
+beforeEach(async () => {
+	opened = await openPdfView({
+		destinations: { end: 2 },
+		pages: [
+			{
+				texts: [
+					{ text: "The lamp was lit", x: 50, y: 700 },
+					{ text: "at nine.", x: 50, y: 670 },
+				],
+				links: [
+					{ rect: [50, 100, 100, 120], target: "end" },
+					{ rect: [50, 200, 100, 220], target: 1 },
+					{ rect: [50, 300, 100, 320], target: "https://example.org/" },
+				],
+			},
+			{},
+			{},
+		],
+	});
+	logged = [];
+	const log = (...values: unknown[]) => logged.push(...values);
+	Logger.setLogger({ logError: log, logInfo() {}, logWarning: log });
+	view = createPageContext(opened.view);
+	const [readerDocument] = opened.reader.getSpine();
+	page = (await readerDocument?.createRenderableDocument(view.context)) as PdfRenderableDocument;
+	page.renderTo(opened.element);
+	page.setVisible(true);
+	await waitUntilDrawn();
+});
+
+afterEach(() => {
+	page.destroy();
+	opened.close();
+	Logger.setLogger(logger);
+	expect(logged).toEqual([]);
+});
+
+const waitUntilDrawn = () => expect.poll(() => page.isRenderingCompleted(), { timeout: 10_000 }).toBe(true);
+
+const getFrameDocument = () => opened.element.querySelector("iframe")?.contentDocument as Document;
+
+/** The canvases that the reader sees, by their widths in pixels. */
+const getShownWidths = () =>
+	[...opened.element.querySelectorAll("canvas")]
+		.filter(({ style }) => style.visibility !== "hidden")
+		.map((canvas) => canvas.width);
+
+const zoom = (scale: number) => view.set("activeTransform", { scale, x: 0, y: 0 } as never);
+
+describe("The picture of a PDF page", () => {
+	it("is drawn with more pixels while the reader looks closer", async () => {
+		const [normalWidth = 0] = getShownWidths();
+		expect(normalWidth).toBe(300 * window.devicePixelRatio);
+		opened.reader.setOptions({ maxCanvasPixels: 1200 * 1600 });
+		zoom(1.09);
+		expect(page.isRenderingCompleted()).toBe(true);
+		zoom(1.1);
+		expect(page.isRenderingCompleted()).toBe(false);
+		await waitUntilDrawn();
+		expect(getShownWidths()).toEqual([1200]);
+		zoom(1);
+		expect(getShownWidths()).toEqual([normalWidth]);
+		const canvases = [...opened.element.querySelectorAll("canvas")];
+		page.destroy();
+		expect(canvases.map((canvas) => canvas.width)).toEqual([0]);
+	});
+
+	it("is the normal one again after the page was hidden in the middle of drawing the other", async () => {
+		const widths = getShownWidths();
+		zoom(3);
+		page.setVisible(false);
+		view.set("activeTransform", null);
+		page.setVisible(true);
+		expect(page.isRenderingCompleted()).toBe(true);
+		expect(getShownWidths()).toEqual(widths);
+	});
+
+	it("moves to another container without being drawn again", async () => {
+		const canvas = opened.element.querySelector("canvas");
+		const other = document.createElement("div");
+		opened.element.append(other);
+		page.renderTo(other);
+		page.setVisible(true);
+		expect(other.querySelector("canvas")).toBe(canvas);
+		await waitUntilDrawn();
+		expect(getFrameDocument().body.textContent).toContain("The lamp");
+	});
+});
+
+describe("The text of a PDF page", () => {
+	it("is selected across its pieces", async () => {
+		const document = getFrameDocument();
+		const [first, second] = [...document.querySelectorAll("span")].map((span) => span.firstChild as Text);
+		document.getSelection()?.setBaseAndExtent(first as Text, 4, second as Text, 2);
+		await expect.poll(() => view.selections.length).toBe(1);
+		expect(view.selections[0]).toMatchObject({ isRange: true, selectionText: "lamp was lit at" });
+		view.set("contentSelectionEnabled", false);
+		expect(document.getSelection()?.rangeCount).toBe(0);
+		expect(document.dispatchEvent(new Event("selectstart", { cancelable: true }))).toBe(false);
+	});
+
+	it.each([
+		[{ allowCopy: false, textToAppendOnCopy: "!" }, true, ""],
+		[{ textToPrependOnCopy: "<", textToAppendOnCopy: ">" }, true, "<The lamp was lit>"],
+		[{}, false, ""],
+	])("is copied as %o allow", (clipboardOptions, isPrevented, copied) => {
+		opened.reader.setOptions({ clipboardOptions });
+		const document = getFrameDocument();
+		document.getSelection()?.selectAllChildren(document.querySelector("span") as Element);
+		const clipboardData = new DataTransfer();
+		const event = new ClipboardEvent("copy", { bubbles: true, cancelable: true, clipboardData });
+		document.body.dispatchEvent(event);
+		expect(event.defaultPrevented).toBe(isPrevented);
+		expect(clipboardData.getData("text/plain")).toBe(copied);
+	});
+
+	it("is found again line by line", async () => {
+		const { rects } = await page.fetchRectsForVisibleContent(page.getRangeContentLocation());
+		expect(rects.map(({ contentLocation }) => String(contentLocation.getLocator().getSelectors()))).toEqual([
+			expect.stringMatching(/^page=1&highlight=50,/),
+			expect.stringMatching(/^page=1&highlight=50,/),
+		]);
+		const [, second] = opened.reader.getSpine();
+		const elsewhere = await second?.fetchContentLocationForEntireDocument();
+		const missing = elsewhere && page.fetchRectsForVisibleContent(elsewhere);
+		await expect(missing).rejects.toMatchObject({ errorType: "ABORTED" });
+	});
+});
+
+describe("The links of a PDF page", () => {
+	it("tell where they lead", async () => {
+		const events: EngineEvent[] = [];
+		for (const type of ["click", "navigationIntent"] as const) {
+			opened.engine.addEngineEventListener(type, (event) => void events.push(event));
+		}
+		const links = [...opened.element.querySelectorAll("a")];
+		expect(links.map((link) => link.getBoundingClientRect().top)).toEqual([340, 290, 240]);
+		for (const link of links) {
+			link.click();
+		}
+		await expect.poll(() => events.length).toBe(6);
+		const intents = events.map((event) => event.toJSON()).filter(({ type }) => type === "navigationIntent");
+		const signature = opened.reader.getDefaultLocatorUrl();
+		expect(
+			intents.map(({ locator, readerDocumentIndexInSpine }) => [locator, readerDocumentIndexInSpine]),
+		).toEqual(
+			expect.arrayContaining([
+				[{ sourceUrl: signature, selectors: ["nameddest=end"] }, 2],
+				[{ sourceUrl: signature, selectors: ["page=2"] }, 1],
+				[{ sourceUrl: "https://example.org/", selectors: [] }, null],
+			]),
+		);
+	});
+});

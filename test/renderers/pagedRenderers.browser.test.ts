@@ -1,0 +1,111 @@
+import { afterEach, describe, expect, it } from "vitest";
+import type { IRenderer } from "../../src/engine/view/rendererTypes.ts";
+import { openRendererView, type RendererViewParts } from "./openRendererView.ts";
+import { pagedRenderers } from "./renderers.ts";
+
+let opened: ReturnType<typeof openRendererView> | null = null;
+const open = async (renderer: IRenderer, parts?: RendererViewParts) => {
+	opened = openRendererView(renderer, parts);
+	await opened.view.goToStart();
+	return opened;
+};
+afterEach(() => opened?.close());
+
+const quick = { animationDurationMs: 40, goToAnimationDurationMs: 10 };
+
+/** Where each page on show lies: "left", "right", or "whole" for one in the middle of the view. */
+const readSides = ({ element, shown }: ReturnType<typeof openRendererView>) =>
+	shown().map((name) => {
+		const page = [...element.querySelectorAll("p")].find((text) => text.textContent === name);
+		const container = page?.parentElement;
+		const box = container?.getBoundingClientRect();
+		if (!container || !box || getComputedStyle(container).visibility !== "visible") {
+			return "hidden";
+		}
+		if (box.left < -1 || box.right > 601 || box.top < -1 || box.bottom > 401) {
+			return "outside";
+		}
+		return box.right <= 301 ? "left" : box.left >= 299 ? "right" : "whole";
+	});
+
+describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
+	it.each(["LTR", "RTL"] as const)("shows every page on its side of the view (%s)", async (direction) => {
+		const book = await open(create(quick), { direction });
+		const sides = direction === "LTR" ? ["left", "right"] : ["right", "left"];
+		const seen: string[] = [];
+		for (;;) {
+			seen.push(...book.shown());
+			expect(readSides(book)).toEqual(
+				pagesInView === 1
+					? ["whole"]
+					: book.shown().length === 2
+						? sides
+						: [expect.stringMatching(/left|right/)],
+			);
+			if (!book.view.canPerformNext()) {
+				break;
+			}
+			await book.view.next();
+		}
+		expect(seen.filter((name, index) => seen.indexOf(name) === index)).toEqual([
+			...["0:0", "0:1", "0:2", "0:3", "0:4"],
+			...["1:0", "1:1", "1:2", "1:3"],
+		]);
+		await expect.poll(() => book.view.canPerformPrevious()).toBe(true);
+		await book.view.previous();
+		expect(book.shown()[0]).toBe(seen[seen.length - 2 * pagesInView]);
+	});
+
+	it.each([
+		["touch", "LTR"],
+		["mouse", "RTL"],
+	] as const)("follows a swipe by %s and turns the page (%s)", async (pointerType, direction) => {
+		const book = await open(create(quick), { direction, documents: [9] });
+		await book.view.next();
+		const before = book.shown();
+		await expect.poll(() => book.view.canPerformNext()).toBe(true);
+		const sign = direction === "LTR" ? -1 : 1;
+		// It turns back on the way and goes on: only the last movement counts.
+		const points = [0, 40, 180, 60, 100, 180, 240].map((way) => [300 + way * sign, 200] as const);
+		book.press(pointerType, ...points);
+		book.lift(pointerType, 300 + 240 * sign, 200);
+		await expect.poll(() => book.shown()[0]).toBe(`0:${Number(before[0]?.slice(2)) + pagesInView}`);
+		await expect.poll(() => book.view.isNavigating()).toBe(false);
+		const slots = [...book.element.querySelectorAll("[data-distance]")];
+		expect(slots.flatMap((slot) => slot.getAnimations())).toEqual([]);
+	});
+
+	it("stays on the first page when a swipe pulls towards nothing", async () => {
+		const book = await open(create(quick));
+		const container = book.element.querySelector("p")?.parentElement;
+		book.press("touch", [100, 200], [140, 200], [200, 200], [300, 200], [500, 200]);
+		expect(container?.getBoundingClientRect().left).toBeLessThan(400);
+		book.lift("touch", 500, 200);
+		await expect.poll(() => book.view.isNavigating()).toBe(false);
+		expect([book.shown(), book.view.getActiveGestureType()]).toEqual([["0:0"], null]);
+	});
+});
+
+describe.each(pagedRenderers.filter(({ pagesInView }) => pagesInView === 2))("the $name", ({ create }) => {
+	it.each(["LTR", "RTL"] as const)("puts pages on the side that they ask for (%s)", async (direction) => {
+		const slots = ["RIGHT", "LEFT", "RIGHT", "RIGHT", "LEFT", "LEFT", "RIGHT"] as const;
+		const documents = slots.map((slot) => ({ reflowable: false, slot }));
+		const book = await open(create(quick), { direction, documents });
+		const seen = new Set<string>();
+		for (;;) {
+			for (const text of book.element.querySelectorAll("p")) {
+				const name = text.textContent ?? "";
+				const { left } = text.parentElement?.getBoundingClientRect() ?? new DOMRect();
+				if (getComputedStyle(text).visibility === "visible") {
+					expect([name, left >= 299 ? "RIGHT" : "LEFT"]).toEqual([name, slots[Number.parseInt(name, 10)]]);
+					seen.add(name);
+				}
+			}
+			if (!book.view.canPerformNext()) {
+				break;
+			}
+			await book.view.next();
+		}
+		expect(seen.size).toBe(slots.length);
+	});
+});

@@ -1,0 +1,3 @@
+import { createPdfLibrary } from "../../src/pdf/library/createPdfLibrary.ts";
+
+Object.assign(window, { createPdfLibrary });
