@@ -25,7 +25,9 @@ function logEnvelope(direction: "in" | "out", { type, data, id }: Envelope): voi
 	if (data.type === "IViewPointerEngineEventNotification") {
 		return;
 	}
-	const text = JSON.stringify(data).slice(0, 300);
+	// Pieces of the book cross as long texts.
+	const shorten = (_: string, value: unknown) => (typeof value === "string" ? value.slice(0, 100) : value);
+	const text = JSON.stringify(data, shorten).slice(0, 300);
 	log.append(`${direction === "in" ? "←" : "→"} ${type} ${id} ${text}\n`);
 	while (log.childNodes.length > 300) {
 		log.firstChild?.remove();
