@@ -54,9 +54,8 @@ export function createNovelBook(length = 1_200_000): Buffer {
 	return createBook({ chapters: [text, createChapter(5000, 2)], contents: [...contents, "1.xhtml"] });
 }
 
-/** Chapters of two or three pages each. */
-export function createBookOfShortChapters(numberOfChapters: number): Buffer {
-	return createBook({
-		chapters: Array.from({ length: numberOfChapters }, (_, index) => createChapter(3000, index + 1)),
-	});
+/** Chapters of the same length, all in the contents. */
+export function createBookOfChapters(numberOfChapters: number, length: number): Buffer {
+	const chapters = Array.from({ length: numberOfChapters }, (_, index) => createChapter(length, index + 1));
+	return createBook({ chapters, contents: chapters.map((_, index) => `${index}.xhtml`) });
 }

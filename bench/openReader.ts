@@ -17,7 +17,7 @@ let running: Promise<{ browser: Browser; server: DevelopmentServer }> | null = n
 
 async function start() {
 	mkdirSync(folder, { recursive: true });
-	const server = await serveDevelopmentHost({ book: bookFile, minify: true, folder: join(folder, "reader") });
+	const server = await serveDevelopmentHost({ book: bookFile, minify: true });
 	return { browser: await chromium.launch({ executablePath: findChromium() ?? undefined }), server };
 }
 

@@ -3,7 +3,10 @@ declare global {
 	interface Window {
 		/** Makes the page's thread so many times slower, as on an old phone. */
 		slowDown(rate: number): Promise<void>;
-		/** The browser's own counts, such as "JSHeapUsedSize" and "LayoutCount", after a garbage collection. */
+		/**
+		 * The browser's own counts after a garbage collection, such as "JSHeapUsedSize", "LayoutCount", and
+		 * "backingStorage" for the bytes of array buffers.
+		 */
 		readMetrics(): Promise<Record<string, number>>;
 	}
 }

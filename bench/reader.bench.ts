@@ -1,7 +1,8 @@
+import type { Page } from "playwright-core";
 import { createBook, createNovelBook, readSample } from "./books.ts";
 import { type Benchmark, type Figure, median } from "./measure.ts";
 import { closeReaders, withReader } from "./openReader.ts";
-import { createChapter } from "./texts.ts";
+import { createChapter, createNovel } from "./texts.ts";
 
 export const close = closeReaders;
 
@@ -26,22 +27,18 @@ async function measureFirstPage(book: Uint8Array, slowdown: number): Promise<num
 	return Math.min(...times);
 }
 
-/** Bytes that the host was asked for until the first page stood. */
-async function measureBytes(of: string, filmLength: number): Promise<Figure[]> {
+/** What the host was asked for until the first page stood. */
+async function countFetches(filmLength: number): Promise<{ requests: number; kilobytes: number }> {
 	const chapters = Array.from({ length: 20 }, (_, index) => createChapter(30_000, index + 1));
-	const book = createBook({ chapters, filmLength });
-	const { requests, bytes } = await withReader(book, ({ page }) =>
+	return withReader(createBook({ chapters, filmLength }), ({ page }) =>
 		page.evaluate(async () => {
 			await window.bookHost.open(window.book);
 			await window.untilSettled();
 			const ranges = [...window.devHost.fetchedRanges.values()].flat();
-			return { requests: ranges.length, bytes: ranges.reduce((sum, [start, end]) => sum + end - start, 0) };
+			const bytes = ranges.reduce((sum, [start, end]) => sum + end - start, 0);
+			return { requests: ranges.length, kilobytes: bytes / 1000 };
 		}),
 	);
-	return [
-		{ of: `${of}, requests`, value: requests, unit: "" },
-		{ of: `${of}, bytes`, value: bytes / 1000, unit: "kB", limit: 1000 },
-	];
 }
 
 /** From each entry of the contents to the next, with the longest time that the page stood still. */
@@ -79,10 +76,68 @@ async function measureJumps(slowdown: number): Promise<Figure[]> {
 			}),
 		slowdown,
 	);
-	return jumps.flatMap(({ of, time, longestTask }) => [
+	return jumps.flatMap(({ of, time, longestTask }, index) => [
 		{ of, value: time, unit: "ms" },
-		{ of: `${of}, longest task`, value: longestTask, unit: "ms", limit: 50 * slowdown },
+		{
+			of: `${of}, longest task`,
+			value: longestTask,
+			unit: "ms",
+			// Opening lays the whole text out at once. Later tasks are slices of 50 ms, with one smaller layout.
+			...(index === 0 ? {} : { limit: 50 + 25 * slowdown }),
+		},
 	]);
+}
+
+/** The page before a chapter is the last of the chapter before, which has to be cut to its end for it. */
+async function measureJumpBehindLongChapter(slowdown: number): Promise<number> {
+	const chapters = [createChapter(5000), createNovel(1_000_000).text, createChapter(5000, 2)];
+	return withReader(
+		createBook({ chapters, contents: ["0.xhtml", "1.xhtml", "2.xhtml"] }),
+		({ page }) =>
+			page.evaluate(async () => {
+				const { bookHost, untilSettled } = window;
+				await bookHost.open(window.book);
+				const contents = await bookHost.fetchContents();
+				await untilSettled();
+				const start = performance.now();
+				await bookHost.goTo(contents[2]?.locator);
+				await untilSettled();
+				return performance.now() - start;
+			}),
+		slowdown,
+	);
+}
+
+/** Counts all pages of the book by cutting them, while nobody turns any. */
+async function measureCounting(book: Uint8Array): Promise<Figure[]> {
+	const { longestTask, time } = await withReader(book, ({ page }) =>
+		page.evaluate(async () => {
+			const { bookHost, devHost } = window;
+			devHost.notify("VIEW", "IViewSetViewOptionsNotification", {
+				options: { pageProgressionTimelineOptions: { enabled: true, forceCompleteRendition: true } },
+			});
+			const isCounted = new Promise<void>((resolve) => {
+				devHost.listen(({ type }) => {
+					if (type === "IViewPageProgressionTimelineRecalculatedNotification") {
+						resolve();
+					}
+				});
+			});
+			await bookHost.open(window.book);
+			await window.untilSettled();
+			let longest = 0;
+			new PerformanceObserver((list) => {
+				longest = Math.max(longest, ...list.getEntries().map(({ duration }) => duration));
+			}).observe({ type: "longtask" });
+			const start = performance.now();
+			await isCounted;
+			return { longestTask: longest, time: performance.now() - start };
+		}),
+	);
+	return [
+		{ value: time, unit: "ms" },
+		{ of: "longest task", value: longestTask, unit: "ms", limit: 50 },
+	];
 }
 
 export const benchmarks: Benchmark[] = [
@@ -98,13 +153,30 @@ export const benchmarks: Benchmark[] = [
 	},
 	{
 		name: "Reader: before the first page",
-		run: async () => [
-			...(await measureBytes("of a 1 MB book", 1e6)),
-			...(await measureBytes("of a 100 MB book", 1e8)),
-		],
+		async run() {
+			const small = await countFetches(1e6);
+			const large = await countFetches(1e8);
+			return [
+				{ of: "requests for a book of 1 MB", value: small.requests, unit: "" },
+				{ of: "bytes", value: small.kilobytes, unit: "kB" },
+				{ of: "requests for a book of 100 MB", value: large.requests, unit: "", limit: small.requests },
+				{ of: "bytes", value: large.kilobytes, unit: "kB", limit: small.kilobytes * 1.1 },
+			];
+		},
 	},
 	{ name: "Reader: a novel of 1.2 MB in one file", run: () => measureJumps(1) },
 	{ name: "Reader: a novel of 1.2 MB in one file, slowed 4 times", run: () => measureJumps(4) },
+	{
+		name: "Reader: jump to the chapter behind one of 1 MB",
+		run: async () => [
+			{ value: await measureJumpBehindLongChapter(1), unit: "ms" },
+			{ of: "slowed 6 times", value: await measureJumpBehindLongChapter(6), unit: "ms" },
+		],
+	},
+	{
+		name: "Reader: counting the pages of moby-dick-mo",
+		run: () => measureCounting(readSample("books/moby-dick-mo.epub")),
+	},
 	{
 		name: "Reader: turns",
 		run: () =>
@@ -139,8 +211,8 @@ export const benchmarks: Benchmark[] = [
 	},
 ];
 
-/** Taps on the shown page. The host turns it, and its first animation ends the time. */
-async function measureStartOfTurn(page: import("playwright-core").Page): Promise<number> {
+/** Taps on the shown page. The host turns it, and its first movement ends the time. */
+async function measureStartOfTurn(page: Page): Promise<number> {
 	const device = page.locator("#device");
 	const time = page.evaluate(async () => {
 		const { bookHost, devHost } = window;
@@ -148,12 +220,12 @@ async function measureStartOfTurn(page: import("playwright-core").Page): Promise
 		const toOwnTime = (view: Window, time: number) =>
 			view.performance.timeOrigin + time - performance.timeOrigin;
 		let tapped = 0;
-		for (const frame of reader.document.querySelectorAll("iframe")) {
-			const view = frame.contentWindow as Window;
-			view.addEventListener("pointerup", ({ timeStamp }) => {
-				tapped = toOwnTime(view, timeStamp);
-			});
-		}
+		const shown = reader.document.elementFromPoint(reader.innerWidth / 2, 300) as HTMLIFrameElement;
+		const { left } = shown.getBoundingClientRect();
+		const view = shown.contentWindow as Window;
+		view.addEventListener("pointerup", ({ timeStamp }) => {
+			tapped = toOwnTime(view, timeStamp);
+		});
 		const turn = new Promise<unknown>((resolve) => {
 			const stop = devHost.listen(({ type }) => {
 				if (type === "IViewMouseEngineEventNotification") {
@@ -162,7 +234,7 @@ async function measureStartOfTurn(page: import("playwright-core").Page): Promise
 				}
 			});
 		});
-		while (!reader.document.getAnimations().some(({ playState }) => playState === "running")) {
+		while (Math.abs(shown.getBoundingClientRect().left - left) < 0.5) {
 			await new Promise((resolve) => setTimeout(resolve, 1));
 		}
 		const started = performance.now();

@@ -8,5 +8,4 @@ export function serveDevelopmentHost(options: {
 	book: string;
 	port?: number;
 	minify?: boolean;
-	folder?: string;
 }): Promise<DevelopmentServer>;

@@ -1,5 +1,5 @@
 // Serves the development host, the reader page and one book.
-import { createReadStream, readFileSync, statSync } from "node:fs";
+import { createReadStream, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
 import { createServer } from "node:http";
 import { join, normalize } from "node:path";
 import { inflateRawSync } from "node:zlib";
@@ -8,6 +8,7 @@ import { buildReader } from "../scripts/build.mjs";
 import { browserFloor } from "../scripts/scriptText.mjs";
 
 const hostFolder = join(import.meta.dirname, "host");
+const cacheFolder = join(import.meta.dirname, "../.cache");
 const types = {
 	".css": "text/css",
 	".html": "text/html",
@@ -22,8 +23,12 @@ const types = {
 const attachHost = "<script>window.__lumestraAndroid = parent.devHost.attach(window);</script>";
 
 /** Answers the server's origin and a function that ends it. `book` is a file's path. */
-export async function serveDevelopmentHost({ book, port = 0, minify = false, folder }) {
-	let readerFolder = "";
+export async function serveDevelopmentHost({ book, port = 0, minify = false }) {
+	mkdirSync(cacheFolder, { recursive: true });
+	// Several servers may run at once, each with its own origin built in.
+	const readerFolder = mkdtempSync(join(cacheFolder, "reader-"));
+	const removeFolder = () => rmSync(readerFolder, { recursive: true, force: true });
+	process.once("exit", removeFolder);
 	let hostScript = "";
 	const server = createServer((request, response) => {
 		const path = decodeURIComponent(new URL(request.url, "http://host").pathname);
@@ -54,19 +59,19 @@ export async function serveDevelopmentHost({ book, port = 0, minify = false, fol
 	await new Promise((resolve) => server.listen(port, "127.0.0.1", resolve));
 	const origin = `http://127.0.0.1:${server.address().port}`;
 	try {
-		[readerFolder, hostScript] = await Promise.all([
-			buildReader({
-				minify,
-				folder: folder ?? join(import.meta.dirname, "../.cache/reader"),
-				privateOrigin: origin,
-			}),
+		[, hostScript] = await Promise.all([
+			buildReader({ minify, folder: readerFolder, privateOrigin: origin }),
 			buildHostScript(),
 		]);
 	} catch (error) {
 		server.close();
 		throw error;
 	}
-	return { origin, close: () => new Promise((resolve) => server.close(resolve)) };
+	const close = async () => {
+		await new Promise((resolve) => server.close(resolve));
+		removeFolder();
+	};
+	return { origin, close };
 }
 
 async function buildHostScript() {

@@ -93,7 +93,11 @@ async function usePage(browser, script, use) {
 		await page.exposeFunction("readMetrics", async () => {
 			await devtools.send("HeapProfiler.collectGarbage");
 			const { metrics } = await devtools.send("Performance.getMetrics");
-			return Object.fromEntries(metrics.map(({ name, value }) => [name, value]));
+			const { backingStorageSize } = await devtools.send("Runtime.getHeapUsage");
+			return Object.fromEntries([
+				...metrics.map(({ name, value }) => [name, value]),
+				["backingStorage", backingStorageSize],
+			]);
 		});
 		await page.goto("http://localhost/");
 		await page.addScriptTag({ content: script });
@@ -113,7 +117,7 @@ async function report(name, run) {
 			print(
 				of ? `${name}: ${of}` : name,
 				`${round(value)} ${unit}`,
-				limit === undefined ? "" : `${isOver ? "OVER " : ""}${limit.toLocaleString("en")}`,
+				limit === undefined ? "" : `${isOver ? "OVER " : ""}${round(limit)}`,
 				yardstick ? `${round(yardstick.value)} ${yardstick.name}` : "",
 			);
 		}
@@ -128,7 +132,7 @@ function round(value) {
 }
 
 function print(name, figure, limit, yardstick) {
-	console.log(`${name.padEnd(76)} ${figure.padStart(16)} ${limit.padStart(14)}  ${yardstick}`.trimEnd());
+	console.log(`${name.padEnd(90)} ${figure.padStart(16)} ${limit.padStart(14)}  ${yardstick}`.trimEnd());
 }
 
 mkdirSync(cache, { recursive: true });

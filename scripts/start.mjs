@@ -14,6 +14,9 @@ if (!existsSync(book)) {
 const { origin } = await serveDevelopmentHost({ book, port: Number(process.env.PORT ?? 0) });
 console.log(`Reading ${book}\n${origin}`);
 
+// Lets the server clear its build away.
+process.on("SIGINT", () => process.exit());
+
 const opener = { darwin: "open", win32: "explorer" }[process.platform] ?? "xdg-open";
 if (process.env.DISPLAY || process.env.WAYLAND_DISPLAY || process.platform !== "linux") {
 	spawn(opener, [origin], { stdio: "ignore", detached: true })

@@ -12,6 +12,11 @@ interface NavigationItem {
 	textContent: string;
 }
 
+interface TapEvent {
+	readerDocumentEventState: string;
+	relativeClientX: number;
+}
+
 interface LoadResponse {
 	publicationId: number;
 	publication: {
@@ -55,15 +60,41 @@ export class BookHost {
 	constructor(host: DevHost) {
 		this.#host = host;
 		host.listen((notification) => {
-			if (notification.type === "IViewModelStateDataChangedNotification") {
-				this.viewData = notification.viewData as Record<string, unknown>;
-			} else if (notification.type === "IViewNavigationIntentNotification") {
-				const event = notification.navigationIntentEvent as { internalNavigation: boolean; locator: unknown };
-				if (event.internalNavigation) {
-					this.goTo(event.locator).catch(() => {});
+			switch (notification.type) {
+				case "IViewModelStateDataChangedNotification":
+					this.viewData = notification.viewData as Record<string, unknown>;
+					break;
+				case "IViewNavigationIntentNotification": {
+					const event = notification.navigationIntentEvent as {
+						internalNavigation: boolean;
+						locator: unknown;
+					};
+					if (event.internalNavigation) {
+						this.goTo(event.locator).catch(() => {});
+					}
+					break;
 				}
+				case "IViewMouseEngineEventNotification":
+					this.#handleTap(notification.mouseEngineEvent as TapEvent);
+					break;
+				case "IViewKeyboardEngineEventNotification":
+					this.handleKey(notification.event as { key: string; type: string });
+					break;
 			}
 		});
+	}
+
+	handleKey({ key, type }: { key: string; type: string }): void {
+		if (type === "keydown" && (key === "ArrowRight" || key === "ArrowLeft")) {
+			(key === "ArrowRight" ? this.next() : this.previous()).catch(() => {});
+		}
+	}
+
+	/** The edges of the screen turn the page, unless a link lies there. */
+	#handleTap({ readerDocumentEventState, relativeClientX }: TapEvent): void {
+		if (readerDocumentEventState !== "DEFAULT_PREVENTED" && Math.abs(relativeClientX - 0.5) > 0.35) {
+			(relativeClientX > 0.5 ? this.next() : this.previous()).catch(() => {});
+		}
 	}
 
 	async start(renderer = "SINGLE_PAGE_SWIPE", webClientOptions = {}): Promise<void> {
@@ -138,7 +169,8 @@ export class BookHost {
 		const last = this.#rendererId;
 		this.#rendererId++;
 		this.#host.notify("VIEW", "IViewAddRendererNotification", {
-			configuration: { rendererId: this.#rendererId, type, options },
+			// Flowing text fills the screen instead of taking the shape of the cover.
+			configuration: { rendererId: this.#rendererId, type, options: { ignoreAspectRatio: true, ...options } },
 			mediaQueryRule: null,
 		});
 		if (last > 0) {

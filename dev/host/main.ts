@@ -71,11 +71,7 @@ element<HTMLInputElement>("file").onchange = ({ target }) => {
 	const file = (target as HTMLInputElement).files?.[0];
 	return file && open(file);
 };
-addEventListener("keydown", ({ key }) => {
-	if (key === "ArrowRight" || key === "ArrowLeft") {
-		run(() => (key === "ArrowRight" ? host.next() : host.previous()));
-	}
-});
+addEventListener("keydown", (event) => host.handleKey(event));
 
 device.src = "reader/reader.html";
 const params = new URLSearchParams(location.search);

@@ -154,6 +154,52 @@ describe.each([
 	});
 });
 
+it("follows links and the table of contents, and hears taps and keys", async () => {
+	const page = await restart(epub);
+	const contents = await page.evaluate(async () => {
+		const { bookHost } = window;
+		await bookHost.open(await (await fetch("book")).blob());
+		const entries = await bookHost.fetchContents();
+		await bookHost.goTo(entries[entries.length - 1]?.locator);
+		return entries.map(({ depth, label }) => `${depth} ${label}`);
+	});
+	expect(contents).toEqual(["0 1. The Harbour", "0 2. The Rounds", "1 What the oil costs", "0 3. The Storm"]);
+	expect((await readPage(page)).text).toMatch(/^3The Storm/);
+
+	/** At rest: a page in motion can't be hit. */
+	const waitForPage = (index: number) =>
+		page.waitForFunction((wanted) => {
+			const { activeNavigationAction, visiblePages } = window.bookHost.viewData;
+			const [shown] = visiblePages as { pageIndexInReflowedDocument: number }[];
+			return activeNavigationAction === null && shown?.pageIndexInReflowedDocument === wanted;
+		}, index);
+	await waitForPage(0);
+	const device = page.locator("#device");
+	await device.click({ position: { x: 380, y: 300 } });
+	await waitForPage(1);
+	await page.keyboard.press("ArrowLeft");
+	await waitForPage(0);
+
+	await page.evaluate(async () => {
+		while (!window.bookHost.viewData.atEnd) {
+			await window.bookHost.next();
+		}
+	});
+	const position = await page.evaluate(() => {
+		const reader = (document.getElementById("device") as HTMLIFrameElement).contentDocument;
+		for (const frame of Array.from(reader?.querySelectorAll("iframe") ?? [])) {
+			const link = frame.contentDocument?.querySelector("a[href*=oil]")?.getClientRects()[0];
+			const { x, y } = frame.getBoundingClientRect();
+			if (link && x >= 0 && x < 390) {
+				return { x: x + link.x + 5, y: y + link.y + 5 };
+			}
+		}
+		throw new Error("no link in view");
+	});
+	await device.click({ position });
+	await expect.poll(async () => (await readPage(page)).text).toContain("What the oil costs");
+});
+
 it("shows a chapter that failed to load after a retry, and the others meanwhile", async () => {
 	const page = await restart(epub);
 	await page.route("**/harbour.xhtml", (route) => route.abort());

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { Logger } from "../../src/core/logging/Logger.ts";
+import { ContentDocumentFlowMode } from "../../src/core/publication/enumerations.ts";
 import type { EngineEvent } from "../../src/engine/events/EngineEvent.ts";
 import type { PdfRenderableDocument } from "../../src/pdf/page/PdfRenderableDocument.ts";
 import { createPageContext } from "./createPageContext.ts";
@@ -11,7 +12,7 @@ let page: PdfRenderableDocument;
 let logged: unknown[];
 const logger = Logger.getInstance();
 
-beforeEach(async () => {
+beforeAll(async () => {
 	opened = await openPdfView({
 		destinations: { end: 2 },
 		pages: [
@@ -30,23 +31,32 @@ beforeEach(async () => {
 			{},
 		],
 	});
+});
+
+afterAll(() => opened.close());
+
+beforeEach(async () => {
+	opened.reader.setOptions({ clipboardOptions: undefined, maxCanvasPixels: undefined });
 	logged = [];
 	const log = (...values: unknown[]) => logged.push(...values);
 	Logger.setLogger({ logError: log, logInfo() {}, logWarning: log });
-	view = createPageContext(opened.view);
+	await showPage();
+});
+
+afterEach(() => {
+	page.destroy();
+	Logger.setLogger(logger);
+	expect(logged).toEqual([]);
+});
+
+async function showPage(flowMode?: ContentDocumentFlowMode) {
+	view = createPageContext(opened.view, flowMode);
 	const [readerDocument] = opened.reader.getSpine();
 	page = (await readerDocument?.createRenderableDocument(view.context)) as PdfRenderableDocument;
 	page.renderTo(opened.element);
 	page.setVisible(true);
 	await waitUntilDrawn();
-});
-
-afterEach(() => {
-	page.destroy();
-	opened.close();
-	Logger.setLogger(logger);
-	expect(logged).toEqual([]);
-});
+}
 
 const waitUntilDrawn = () => expect.poll(() => page.isRenderingCompleted(), { timeout: 10_000 }).toBe(true);
 
@@ -76,6 +86,13 @@ describe("The picture of a PDF page", () => {
 		const canvases = [...opened.element.querySelectorAll("canvas")];
 		page.destroy();
 		expect(canvases.map((canvas) => canvas.width)).toEqual([0]);
+	});
+
+	it("stays as it is while it is scrolled, since it is not zoomed then", async () => {
+		page.destroy();
+		await showPage(ContentDocumentFlowMode.SCROLLED_DOC);
+		zoom(3);
+		expect(page.isRenderingCompleted()).toBe(true);
 	});
 
 	it("is the normal one again after the page was hidden in the middle of drawing the other", async () => {

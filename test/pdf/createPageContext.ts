@@ -1,3 +1,4 @@
+import { ContentDocumentFlowMode } from "../../src/core/publication/enumerations.ts";
 import type { SelectionChangedEngineEvent } from "../../src/engine/events/documentEvents.ts";
 import type { ReaderView } from "../../src/engine/view/ReaderView.ts";
 import type {
@@ -7,7 +8,10 @@ import type {
 } from "../../src/engine/view/renderableTypes.ts";
 
 /** What a page knows of its view, for a page that the test places itself. */
-export function createPageContext(view: ReaderView) {
+export function createPageContext(
+	view: ReaderView,
+	flowMode: ContentDocumentFlowMode = ContentDocumentFlowMode.PAGINATED,
+) {
 	const listeners = new Set<ReaderViewPropertyListener>();
 	const selections: (SelectionChangedEngineEvent | null)[] = [];
 	const properties: ReaderViewProperties = {
@@ -23,7 +27,7 @@ export function createPageContext(view: ReaderView) {
 			listeners.delete(listener),
 		getConstrainedPageDimensions: () => ({ width: 300, height: 400 }),
 		getReaderView: () => view,
-		getRenderer: () => ({ getSupportedFlowModes: () => ["PAGINATED"] }),
+		getRenderer: () => ({ getSupportedFlowModes: () => [flowMode] }),
 		getReaderViewOptions: () => view.getOptions(),
 		getReaderViewProperty: (name: keyof ReaderViewProperties) => properties[name],
 		getRendererRuntime: () => ({ isNativePanXAllowed: () => false, isNativePanYAllowed: () => true }),

@@ -74,7 +74,11 @@ export class URLUtils {
 
 	/** Gives every path the one encoding by which equal paths compare equal. */
 	static normalizePathnamePercentEncoding(url: URL): void {
-		const { path } = url.record;
+		const { cannotBeABaseUrl, path } = url.record;
+		if (cannotBeABaseUrl) {
+			// What follows "mailto:", "tel:" or "data:" is no path that could be written in another way.
+			return;
+		}
 		for (const [index, segment] of path.entries()) {
 			if (!normalizedSegment.test(segment)) {
 				path[index] = encodeURIComponent(percentDecode(segment));

@@ -38,6 +38,11 @@ export class BigEndingArrayByteReader {
 		return this.#current.length - this.#position + this.#bytesQueued;
 	}
 
+	/** Whether the last bytes have been added, read or not. */
+	isFinal(): boolean {
+		return this.#final;
+	}
+
 	isAtEnd(): boolean {
 		return this.#final && this.getBytesAvailable() === 0;
 	}

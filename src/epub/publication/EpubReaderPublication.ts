@@ -1,8 +1,6 @@
 import type { EpubContentDocument } from "../../containers/epub/EpubContentDocument.ts";
 import type { EpubPublication } from "../../containers/epub/EpubPublication.ts";
 import { EpubCfiFragmentSelectorParser } from "../../containers/epubcfi/EpubCfiFragmentSelectorParser.ts";
-import { EpubCfiResolver } from "../../containers/epubcfi/EpubCfiResolver.ts";
-import { EpubCfiSelector } from "../../containers/epubcfi/EpubCfiSelector.ts";
 import { isHtmlMediaType, MediaType } from "../../core/io/MediaType.ts";
 import type { Locator } from "../../core/locators/Locator.ts";
 import { LocatorFactory } from "../../core/locators/LocatorFactory.ts";
@@ -25,13 +23,14 @@ import type { IEpubReaderPublication, IEpubReaderPublicationOptions } from "../c
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../documents/EpubFormatAdapterError.ts";
 import { EpubPublicationStorage } from "../documents/EpubPublicationStorage.ts";
 import { releaseCssWorker, retainCssWorker } from "../documents/stylesheets/cssWorker.ts";
+import { createUnresolvedContentLocation } from "./createUnresolvedContentLocation.ts";
 import type { EpubReaderDocument, ReaderDocumentTools } from "./documents/EpubReaderDocument.ts";
 import { EpubSvgReaderDocument } from "./documents/EpubSvgReaderDocument.ts";
 import { EpubXhtmlReaderDocument } from "./documents/EpubXhtmlReaderDocument.ts";
 import { createDefaultEpubReaderPublicationOptions } from "./epubReaderPublicationOptions.ts";
 import { createPageCountEstimator } from "./estimation/createPageCountEstimator.ts";
 import { fetchPreferredPageAspectRatio } from "./fetchPreferredPageAspectRatio.ts";
-import { EpubCfiUnresolvedContentLocation } from "./locations/EpubCfiUnresolvedContentLocation.ts";
+import type { EpubCfiUnresolvedContentLocation } from "./locations/EpubCfiUnresolvedContentLocation.ts";
 import type { EpubContentLocation } from "./locations/EpubContentLocation.ts";
 import { EpubLocatorContext } from "./locations/EpubLocatorContext.ts";
 import type { EpubPublicationNavigation } from "./navigation/EpubPublicationNavigation.ts";
@@ -39,7 +38,6 @@ import { fetchPublicationNavigation } from "./navigation/fetchPublicationNavigat
 import type { ReflowPluginOptions } from "./reflow/pluginOptions.ts";
 import { ReflowEngineProvider } from "./reflow/ReflowEngineProvider.ts";
 import { PublicationResources } from "./resources/PublicationResources.ts";
-import { findReaderDocumentsOfTarget } from "./spineRangeOfLocator.ts";
 import { rejectSyncMediaTimeline } from "./unavailableParts.ts";
 
 type GivenOptions = OptionsPatch<IEpubReaderPublicationOptions>;
@@ -64,22 +62,22 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 		this.#options = mergeOptions(options as GivenOptions, this.getDefaultOptions());
 		this.#defaultLocatorUrl = this.#options.defaultLocatorUrl;
 		const locatorFactory = new LocatorFactory(new SelectorFactory([new EpubCfiFragmentSelectorParser()]));
-		const reflowEngineProvider = new ReflowEngineProvider(this.#getReflowPluginOptions());
+		const reflowEngineProvider = new ReflowEngineProvider(getReflowPluginOptions(this.#options));
 
 		retainCssWorker();
 		const resources = new PublicationResources(publication);
-		this.#tools = {
-			readerPublication: this,
-			resources,
-			locatorContext: new EpubLocatorContext(this, locatorFactory),
-			reflowEngineProvider,
-			pageCountEstimator: createPageCountEstimator(
-				this.#options.pageCountEstimationAlgorithm,
-				this.#spine,
-				resources,
-			),
-		};
 		try {
+			this.#tools = {
+				readerPublication: this,
+				resources,
+				locatorContext: new EpubLocatorContext(this, locatorFactory),
+				reflowEngineProvider,
+				pageCountEstimator: createPageCountEstimator(
+					this.#options.pageCountEstimationAlgorithm,
+					this.#spine,
+					resources,
+				),
+			};
 			for (const contentDocument of publication.getSpine()) {
 				this.#spine.push(this.getReaderDocument(contentDocument, this.#spine.length));
 			}
@@ -117,9 +115,10 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 
 	/** For what is made afterwards: pages that exist stay as they are. */
 	setOptions(options: object): void {
-		const merged = mergeOptions(options as GivenOptions, this.#options, true);
-		this.#options = mergeOptions(merged, this.getDefaultOptions());
-		this.#tools.reflowEngineProvider.setPluginOptions(this.#getReflowPluginOptions());
+		const given = mergeOptions(options as GivenOptions, this.#options, true);
+		const merged = mergeOptions(given, this.getDefaultOptions());
+		this.#tools.reflowEngineProvider.setPluginOptions(getReflowPluginOptions(merged));
+		this.#options = merged;
 	}
 
 	getDefaultLocatorUrl(): string {
@@ -170,26 +169,7 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 		if (!locator) {
 			throw error;
 		}
-		const selectors = locator.getSelectors();
-		const selector = selectors.find((candidate) => candidate instanceof EpubCfiSelector);
-		if (!selector) {
-			const type = EpubFormatAdapterErrorType.UNSUPPORTED_EPUB_SELECTOR;
-			throw new EpubFormatAdapterError(type, JSON.stringify(selectors));
-		}
-		const resolver = new EpubCfiResolver(selector.getRootNode());
-		const nextIndirection = resolver.continueResolving(
-			this.#publication.getOpfDocument(),
-			this.#publication.getOpfDocumentUrl().href,
-		);
-		const readerDocuments = findReaderDocumentsOfTarget(
-			resolver.getResolvedTarget(),
-			this.#spine,
-			selector.getValue(),
-		);
-		return new EpubCfiUnresolvedContentLocation(locator, readerDocuments, this, {
-			resolver,
-			nextIndirection,
-		});
+		return createUnresolvedContentLocation(locator, this);
 	}
 
 	isLocatorSourceUrlInPublication(locator: Locator): boolean {
@@ -285,10 +265,13 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 			spine: this.#spine.map((readerDocument) => readerDocument.toJSON()),
 		};
 	}
+}
 
-	#getReflowPluginOptions(): OptionsPatch<ReflowPluginOptions> {
-		return this.#options.reflowOptions.plugins as OptionsPatch<ReflowPluginOptions>;
-	}
+/** Documents pass the record on without knowing what the reflow engine reads in it. */
+function getReflowPluginOptions({
+	reflowOptions,
+}: IEpubReaderPublicationOptions): OptionsPatch<ReflowPluginOptions> {
+	return reflowOptions.plugins as OptionsPatch<ReflowPluginOptions>;
 }
 
 function getReaderDocumentClass(

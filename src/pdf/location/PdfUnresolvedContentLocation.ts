@@ -1,6 +1,5 @@
-import { LumestraError } from "../../core/errors/LumestraError.ts";
 import type { Locator } from "../../core/locators/Locator.ts";
-import { Logger } from "../../core/logging/Logger.ts";
+import { logFailureAsWarning } from "../../core/logging/logFailure.ts";
 import type {
 	AnyLocation,
 	IContentBlockTarget,
@@ -181,9 +180,7 @@ export class PdfUnresolvedContentLocation implements IUnresolvedContentLocation 
 		try {
 			return compare(...(await Promise.all([this.resolve(), this.#toContentLocation(other)])));
 		} catch (error) {
-			if (!LumestraError.isLumestraAbortedError(error)) {
-				Logger.logWarning(error);
-			}
+			logFailureAsWarning(error);
 			return false;
 		}
 	}

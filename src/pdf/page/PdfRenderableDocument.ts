@@ -1,7 +1,7 @@
 import { LumestraErrorType } from "../../core/errors/LumestraError.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import { logFailure } from "../../core/logging/logFailure.ts";
-import type { PageSpreadSlot } from "../../core/publication/enumerations.ts";
+import { ContentDocumentFlowMode, type PageSpreadSlot } from "../../core/publication/enumerations.ts";
 import { RenderableState } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
 import { ReadingSystemUtils } from "../../engine/ReadingSystemUtils.ts";
@@ -57,6 +57,7 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 	readonly #places: PagePlaces;
 	readonly #canvas: PageCanvas;
 	readonly #overlays = new PageOverlays();
+	readonly #isScrolled: boolean;
 	#links: PageLinks | null = null;
 	#textContent: Promise<PdfTextContent> | null = null;
 	#textFrame: PdfTextLayerFrame | null = null;
@@ -70,6 +71,10 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		this.#parts = parts;
 		const { context, page, readerDocument, spine } = parts;
 		const viewport = page.getViewport({ scale: pdfCssPixelsPerPoint });
+		this.#isScrolled = !context
+			.getRenderer()
+			.getSupportedFlowModes()
+			.includes(ContentDocumentFlowMode.PAGINATED);
 		const room = context.getConstrainedPageDimensions();
 		const fit = Math.min(room.width / viewport.width, room.height / viewport.height);
 		this.#textViewport = viewport.clone({ scale: pdfCssPixelsPerPoint * fit });
@@ -89,8 +94,12 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 			return;
 		}
 		this.remove();
-		const { context } = this.#parts;
-		this.#sheet ??= createPageSheet(container.ownerDocument, this.#textViewport, context);
+		this.#sheet ??= createPageSheet(
+			container.ownerDocument,
+			this.#textViewport,
+			this.#parts.context.getConstrainedPageDimensions(),
+			this.#isScrolled,
+		);
 		// First, since it throws when the platform has no memory for another canvas.
 		this.#canvas.attach(this.#sheet);
 		this.#container = container;
@@ -125,8 +134,11 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 			this.#publish(RenderableState.VISIBLE);
 			this.#canvas.setShown(true);
 			this.#textFrame?.setVisible(true);
-			context.addReaderViewPropertyChangedListener("activeTransform", this);
-			this.#canvas.setTransform(context.getReaderViewProperty("activeTransform"));
+			// Scrolled pages are never zoomed, though the view may have a transform for when they are paginated again.
+			if (!this.#isScrolled) {
+				context.addReaderViewPropertyChangedListener("activeTransform", this);
+				this.#canvas.setTransform(context.getReaderViewProperty("activeTransform"));
+			}
 		} else if (!isVisible && state === RenderableState.VISIBLE) {
 			context.removeReaderViewPropertyChangedListener("activeTransform", this);
 			this.#canvas.setShown(false);

@@ -1,19 +1,14 @@
-import { ContentDocumentFlowMode } from "../../core/publication/enumerations.ts";
-import type { Dimensions, IRenderableDocumentContext } from "../../engine/view/renderableTypes.ts";
+import type { Dimensions } from "../../engine/view/renderableTypes.ts";
 
 /** The box of the page's own proportions, in the middle of the room that the view gives to every page. */
 export function createPageSheet(
 	document: Document,
 	shownSize: Dimensions,
-	context: IRenderableDocumentContext,
+	room: Dimensions,
+	isScrolled: boolean,
 ): HTMLElement {
-	const room = context.getConstrainedPageDimensions();
 	const width = Math.ceil(shownSize.width);
 	const height = Math.ceil(shownSize.height);
-	const isScrolled = !context
-		.getRenderer()
-		.getSupportedFlowModes()
-		.includes(ContentDocumentFlowMode.PAGINATED);
 	const sheet = document.createElement("div");
 	Object.assign(sheet.style, {
 		position: "relative",

@@ -1,5 +1,5 @@
-import { LumestraError } from "../../core/errors/LumestraError.ts";
 import { Logger } from "../../core/logging/Logger.ts";
+import { logFailureAsWarning } from "../../core/logging/logFailure.ts";
 import type { IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import { createAbortedError, RendererError, RendererErrorType } from "../RendererError.ts";
 import type { PagedPageLoader } from "./PagedPageLoader.ts";
@@ -215,8 +215,8 @@ export class PageSlotController {
 		const leftmost = loaded[0];
 		const rightmost = loaded[loaded.length - 1];
 		if (leftmost && rightmost) {
-			this.#fill(leftmost, -1).catch(logWarning);
-			this.#fill(rightmost, 1).catch(logWarning);
+			this.#fill(leftmost, -1).catch(logFailureAsWarning);
+			this.#fill(rightmost, 1).catch(logFailureAsWarning);
 		}
 	}
 
@@ -234,8 +234,8 @@ export class PageSlotController {
 		this.#visiblePagesTold = false;
 		this.#allSlotsTold = false;
 		const neighbours = Promise.all([
-			this.#fill(slot, -1).catch(logWarning),
-			this.#fill(slot, 1).catch(logWarning),
+			this.#fill(slot, -1).catch(logFailureAsWarning),
+			this.#fill(slot, 1).catch(logFailureAsWarning),
 		]);
 		let timer: ReturnType<typeof setTimeout> | undefined;
 		const patience = new Promise((resolve) => {
@@ -268,7 +268,7 @@ export class PageSlotController {
 		this.#loader.showLoadingContent(target);
 		this.#updatePossibleMoves();
 		await this.#receivePage(target, load);
-		this.#fill(target, side).catch(logWarning);
+		this.#fill(target, side).catch(logFailureAsWarning);
 	}
 
 	async #receivePage(slot: PageSlot, load: Promise<IRenderableDocumentPage>): Promise<void> {
@@ -380,11 +380,5 @@ function keepInOrder(source: Element, target: Element, side: Side): void {
 function setPageVisible(page: IRenderableDocumentPage, visible: boolean): void {
 	if (page.getTargetElement()) {
 		page.setVisible(visible);
-	}
-}
-
-function logWarning(error: unknown): void {
-	if (!LumestraError.isLumestraAbortedError(error)) {
-		Logger.logWarning(error);
 	}
 }

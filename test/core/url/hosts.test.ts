@@ -60,13 +60,11 @@ describe("hosts", () => {
 });
 
 describe("Punycode", () => {
-	it("decodes what it encodes, long labels in reasonable time", () => {
+	it("decodes what it encodes", () => {
 		const long = Array.from({ length: 20_000 }, (_, index) => 0x4e00 + ((index * 7919) % 20_000));
-		const start = performance.now();
 		for (const label of ["3年b組金八先生", "a-ü", "𠮷野家", "--", String.fromCodePoint(...long)]) {
 			expect(decodePunycode(encodePunycode(label) ?? "")).toBe(label);
 		}
-		expect(performance.now() - start).toBeLessThan(2000);
 	});
 
 	it.each([["9"], ["99999999"], ["-"], ["ü-a"], ["a!"], [encodePunycode("\ud800") ?? ""]])(

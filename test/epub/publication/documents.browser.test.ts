@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it } from "vitest";
+import { afterEach, describe, expect, it, vi } from "vitest";
 import {
 	readSvgViewport,
 	readXhtmlViewport,
@@ -8,6 +8,7 @@ import { openBook, openView, writeBook } from "./openBook.ts";
 
 let close = () => {};
 afterEach(() => {
+	vi.restoreAllMocks();
 	close();
 	close = () => {};
 });
@@ -31,6 +32,7 @@ describe("a document shown whole", () => {
 	});
 
 	it("may be a picture", async () => {
+		vi.spyOn(console, "warn").mockImplementation(() => {});
 		const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 200"><rect width="9" height="9"/></svg>`;
 		const { frame, readerPublication } = await show({ "one.svg": svg });
 		expect([frame?.style.width, frame?.style.height]).toEqual(["300px", "200px"]);

@@ -2,7 +2,8 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { contentRootOf } from "../../../src/epub/documents/dom/domPositions.ts";
 import type { EpubReflowedRenderableDocument } from "../../../src/epub/publication/pages/EpubReflowedRenderableDocument.ts";
 import type { ReflowedPageIterator } from "../../../src/epub/publication/pages/ReflowedPageIterator.ts";
-import { createPageContext, openBook, writeBook } from "./openBook.ts";
+import { SinglePageSwipeRenderer } from "../../../src/renderers/swipe/SinglePageSwipeRenderer.ts";
+import { createPageContext, openBook, openView, writeBook } from "./openBook.ts";
 
 const words = "the whale turned slowly under a grey and quiet sea while nobody on deck said one word".split(
 	" ",
@@ -158,6 +159,40 @@ describe("the pages of a chapter", () => {
 	});
 });
 
+it("lead the reader through the book to its end and back", async () => {
+	const chapters = {
+		"one.xhtml": paragraphs(8).join(""),
+		"two.xhtml": "<p>Middle</p>",
+		"three.xhtml": paragraphs(5).join(""),
+	};
+	const book = await openBook(writeBook(chapters));
+	const { element, view, close: closeView } = openView(book, new SinglePageSwipeRenderer());
+	close = closeView;
+	const readPage = async () => {
+		const range = view.getVisibleRange();
+		const text = (await range?.fetchContentResolver())?.getTextContent() ?? "";
+		const frames = Array.from(element.querySelectorAll("iframe"));
+		const isShown = () => frames.some((frame) => readText(frame.contentDocument?.body) === text.trim());
+		await expect.poll(isShown).toBe(true);
+		return text;
+	};
+	await view.goToStart();
+	const pages = [await readPage()];
+	while (!view.isAtEnd() && pages.length < 20) {
+		await expect.poll(() => view.canPerformNext()).toBe(true);
+		await view.next();
+		pages.push(await readPage());
+	}
+	expect(pages.length).toBeGreaterThan(3);
+	expect(pages).toContain("Middle");
+	const texts = Object.values(chapters)
+		.join("")
+		.replace(/<[^>]+>/g, "");
+	expect(pages.join("").replace(/ /g, "")).toBe(texts.replace(/ /g, ""));
+	await view.previous();
+	expect(await readPage()).toBe(pages[pages.length - 2]);
+});
+
 describe("a page iterator", () => {
 	const countHosts = () => document.querySelectorAll('body > [aria-hidden="true"] iframe').length;
 
@@ -191,10 +226,11 @@ describe("a page iterator", () => {
 	});
 
 	it("has no page for an empty chapter", async () => {
+		const log = vi.spyOn(console, "error").mockImplementation(() => {});
 		const { createIterator, readerDocument } = await openChapter("");
 		const iterator = await createIterator();
 		expect(iterator.hasNext()).toBe(false);
-		const log = vi.spyOn(console, "error").mockImplementation(() => {});
+		log.mockClear();
 		const found = iterator.getPageIteratorContentLocation(readerDocument.getContentLocation());
 		expect([found.getStartPageIndex(), log.mock.calls.length]).toEqual([0, 1]);
 		log.mockRestore();

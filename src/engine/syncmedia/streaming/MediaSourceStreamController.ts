@@ -1,6 +1,5 @@
-import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import { logFailure } from "../../../core/logging/logFailure.ts";
+import { logFailure, logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { EngineError, EngineErrorType } from "../../EngineError.ts";
 import { cancelReader } from "./cancelReader.ts";
 import type { Mp3StreamDescriptor } from "./Mp3StreamDescriptor.ts";
@@ -171,9 +170,7 @@ export class MediaSourceStreamController {
 			}
 			this.#makeRoom(error);
 		}
-		if (!LumestraError.isLumestraAbortedError(error)) {
-			Logger.logWarning("Unable to append audio", error);
-		}
+		logFailureAsWarning(error, "Unable to append audio");
 	}
 
 	#makeRoom(error: Error): void {

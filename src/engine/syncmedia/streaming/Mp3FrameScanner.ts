@@ -7,7 +7,6 @@ import {
 	readId3TagBody,
 	readId3TagHeader,
 } from "./id3Tag.ts";
-import { isFinalReader } from "./isFinalReader.ts";
 import {
 	frameHeaderLength,
 	getFrameLength,
@@ -89,7 +88,7 @@ export class Mp3FrameScanner {
 			return this.#referenceFrame.bitrate > 0 ? "found" : "notMp3";
 		}
 		const searchEnd = searchLength + (this.#id3Header?.totalSize ?? 0);
-		return this.#reader.numBytesRead < searchEnd && !isFinalReader(this.#reader) ? "searching" : "notMp3";
+		return this.#reader.numBytesRead < searchEnd && !this.#reader.isFinal() ? "searching" : "notMp3";
 	}
 
 	/** Where another reader can go on when this one has run out of bytes. */
@@ -202,7 +201,7 @@ export class Mp3FrameScanner {
 	#readVbrHeader(frame: MpegAudioFrameHeader, pending: PendingStep): boolean {
 		const isXing = pending === "xingHeader";
 		const isComplete = this.#reader.getBytesAvailable() >= (isXing ? getXingHeaderEnd(frame) : vbriHeaderEnd);
-		if (!isComplete && !isFinalReader(this.#reader)) {
+		if (!isComplete && !this.#reader.isFinal()) {
 			return false;
 		}
 		if (isComplete && isXing) {

@@ -1,5 +1,4 @@
 import { Logger } from "../../../core/logging/Logger.ts";
-import { isFinalReader } from "./isFinalReader.ts";
 import { Mp3FrameScanner } from "./Mp3FrameScanner.ts";
 import { Mp3StreamInfo } from "./Mp3StreamInfo.ts";
 import type { Mp3SeekTable } from "./mp3SeekTables.ts";
@@ -48,7 +47,7 @@ export async function analyseMp3Stream(
 	const reader = await byteReaders.openReader(0);
 	const scanner = new Mp3FrameScanner(reader);
 	const readOn = async () => {
-		while (scanner.needsMoreData() && !isFinalReader(reader) && scanner.getStatus() !== "notMp3") {
+		while (scanner.needsMoreData() && !reader.isFinal() && scanner.getStatus() !== "notMp3") {
 			await byteReaders.appendNextChunk(reader);
 			scanner.advance();
 		}

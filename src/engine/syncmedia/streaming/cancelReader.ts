@@ -1,11 +1,6 @@
-import { LumestraError } from "../../../core/errors/LumestraError.ts";
-import { Logger } from "../../../core/logging/Logger.ts";
+import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 
 /** For streams that nobody needs any longer. Reads on their way then answer that the stream has ended. */
 export function cancelReader(reader: ReadableStreamDefaultReader<unknown>): void {
-	reader.cancel().catch((error) => {
-		if (!LumestraError.isLumestraAbortedError(error)) {
-			Logger.logWarning("Unable to cancel a media stream", error);
-		}
-	});
+	reader.cancel().catch((error) => logFailureAsWarning(error, "Unable to cancel a media stream"));
 }

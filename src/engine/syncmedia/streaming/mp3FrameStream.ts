@@ -1,7 +1,6 @@
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { EngineError } from "../../EngineError.ts";
 import type { BigEndingArrayByteReader } from "../../support/BigEndingArrayByteReader.ts";
-import { isFinalReader } from "./isFinalReader.ts";
 import { Mp3FrameScanner } from "./Mp3FrameScanner.ts";
 import type { Mp3StreamDescriptor } from "./Mp3StreamDescriptor.ts";
 import { getFrameLength, type MpegAudioFrameHeader } from "./MpegAudioFrameHeader.ts";
@@ -69,7 +68,7 @@ class FrameSource {
 		const { reader, start } = run;
 		let end = this.#passWholeFrames(run);
 		while (end === start) {
-			if (isFinalReader(reader)) {
+			if (reader.isFinal()) {
 				return null;
 			}
 			await this.#append(reader);
@@ -87,7 +86,7 @@ class FrameSource {
 			const reader = await this.#descriptor.byteReaders.openReader(this.#byteOffset, this.#requester);
 			this.#checkWanted();
 			const scanner = new Mp3FrameScanner(reader, this.#descriptor.info.firstFrame);
-			while (scanner.getResumePosition() === 0 && scanner.needsMoreData() && !isFinalReader(reader)) {
+			while (scanner.getResumePosition() === 0 && scanner.needsMoreData() && !reader.isFinal()) {
 				await this.#append(reader);
 				scanner.advance();
 			}
@@ -97,7 +96,7 @@ class FrameSource {
 				}
 				this.#passFrame(scanner, frame);
 			}
-			if (isFinalReader(reader)) {
+			if (reader.isFinal()) {
 				return null;
 			}
 			this.#byteOffset += scanner.getResumePosition();

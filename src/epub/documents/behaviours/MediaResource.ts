@@ -3,12 +3,12 @@ import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { IEngineEventMediaResource } from "../../../engine/events/inputEvents.ts";
 import { localNameOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
-import { resolveHref } from "../preparation/resolveHref.ts";
 import { readImageSource, readMediaSources } from "./mediaSources.ts";
 
 /** A longer one would choke the bridge. */
@@ -109,7 +109,7 @@ export class MediaResource implements IEngineEventMediaResource {
 	}
 
 	#resolve(): URL {
-		return resolveHref(this.#source.src, this.#document.getContentUrl());
+		return URLUtils.resolve(this.#source.src, this.#document.getContentUrl());
 	}
 
 	#load(url: URL): LoadedUrl {

@@ -1,9 +1,9 @@
 import { Logger } from "../../../core/logging/Logger.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { MediaSourceFactory } from "../../../engine/syncmedia/streaming/MediaSourceFactory.ts";
 import { createHtmlElement, insertNode, setAttribute } from "../dom/documentMembers.ts";
-import { resolveHref } from "../preparation/resolveHref.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 import { MediaElementEventTracker } from "./MediaElementEventTracker.ts";
@@ -112,7 +112,7 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 		try {
 			const base = this.#events.processedDocument.getContentUrl();
 			const sources = (readMediaSources(this.#element) ?? []).map(({ isDataUrl, src, type }) => ({
-				url: isDataUrl ? src : resolveHref(src, base),
+				url: isDataUrl ? src : URLUtils.resolve(src, base),
 				type,
 			}));
 			const playable = sources.filter(({ type }) => !type || this.#element.canPlayType(type) !== "");

@@ -1,5 +1,3 @@
-import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
-import { MediaType } from "../../../core/io/MediaType.ts";
 import {
 	createHtmlElement,
 	getAttribute,
@@ -90,24 +88,20 @@ export class PauseAnimationStylesheetBehaviour implements IElementBehaviour {
 /** Has transitions only while the page is shown: in a hidden one they would be over before anybody sees them. */
 export class TransitionStylesheetBehaviour implements IElementBehaviour {
 	readonly #head: Element;
-	readonly #link: Element;
+	/** No link: each page turn would leave an object URL behind, since pages share their chapter's resources. */
+	readonly #style: Element;
 
-	constructor(head: Element, stylesheet: string, cacheClient: ResourceCacheClient) {
+	constructor(head: Element, stylesheet: string) {
 		this.#head = head;
-		this.#link = createHtmlElement(head.ownerDocument, "link");
-		setAttribute(this.#link, "rel", "stylesheet");
-		setAttribute(
-			this.#link,
-			"href",
-			cacheClient.createUrlForContent([stylesheet], MediaType.TEXT_CSS, false),
-		);
+		this.#style = createHtmlElement(head.ownerDocument, "style");
+		this.#style.textContent = stylesheet;
 	}
 
 	show(): void {
-		insertNode(this.#head, this.#link, null);
+		insertNode(this.#head, this.#style, null);
 	}
 
 	hide(): void {
-		removeNode(this.#link);
+		removeNode(this.#style);
 	}
 }

@@ -1,11 +1,11 @@
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import { URL } from "../../../core/url/URL.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { NavigationIntentEngineEvent } from "../../../engine/events/documentEvents.ts";
 import type { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { getAttribute, getAttributeNS, isElement, localNameOf, parentOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { resolveHref } from "../preparation/resolveHref.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 
 /** Where the link around an element leads; null without one. */
@@ -19,10 +19,14 @@ export function findLinkHref(element: Element): string | null {
 	return null;
 }
 
-/** Whether the platform would leave the document for a click there: links of SVG and MathML have other forms. */
+/**
+ * Whether the platform might leave the document for a click there: links of SVG and MathML have other forms. The
+ * `href` of an SVG image, such as a book's cover, names only the picture.
+ */
 export function isInsideLink(element: Element): boolean {
 	for (let node: Node | null = element; node && isElement(node); node = parentOf(node)) {
-		if (getAttribute(node, "href") || getAttributeNS(node, XmlNamespace.XLINK, "href")) {
+		const hasHref = getAttribute(node, "href") || getAttributeNS(node, XmlNamespace.XLINK, "href");
+		if (hasHref && localNameOf(node) !== "image") {
 			return true;
 		}
 	}
@@ -59,9 +63,7 @@ export function emitNavigationIntent(
 
 function resolveLink(href: string, base: URL): URL | null {
 	try {
-		const url = new URL(href, base);
-		// A mail address or a phone number is no path to be written in one way.
-		return url.record.cannotBeABaseUrl ? url : resolveHref(href, base);
+		return URLUtils.resolve(href, base);
 	} catch (error) {
 		const reason = error instanceof Error ? error.message : String(error);
 		Logger.logError(

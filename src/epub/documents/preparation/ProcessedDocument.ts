@@ -133,8 +133,9 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		return root;
 	}
 
+	/** Nothing that stood in front of the root goes along: it could turn the document into another one. */
 	serializeDocument(): string {
-		return new XmlSerializer().serializeXml(this.parts.document);
+		return `<!DOCTYPE html>\n${new XmlSerializer().serializeXml(this.getRootElement())}`;
 	}
 
 	getContentUrl(): URL {

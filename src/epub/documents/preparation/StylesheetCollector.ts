@@ -4,6 +4,7 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { urlScheme } from "../../../core/url/urlScheme.ts";
 import { Base64 } from "../../../core/util/Base64.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
@@ -18,7 +19,6 @@ import {
 import type { CssWorkerJob, StylesheetReceiver } from "../stylesheets/CssWorkerJob.ts";
 import { headElementOf, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";
-import { resolveHref } from "./resolveHref.ts";
 import {
 	createTextRecord,
 	type SerializedDomAttribute,
@@ -125,14 +125,14 @@ export class StylesheetCollector implements IDocumentProcessor {
 	}
 
 	#addText(css: string, media: string | null): void {
-		const url = resolveHref(`?style=${this.#job.takeInlineStylesheetNumber()}`, this.#documentUrl);
+		const url = URLUtils.resolve(`?style=${this.#job.takeInlineStylesheetNumber()}`, this.#documentUrl);
 		this.#send(this.#addSlot(), css, url, media);
 	}
 
 	#addLink(href: string, media: string | null): void {
 		const slot = this.#addSlot();
 		try {
-			const url = resolveHref(href, this.#documentUrl);
+			const url = URLUtils.resolve(href, this.#documentUrl);
 			if (this.#provider.acceptsUrl(url)) {
 				this.#send(slot, null, url, media);
 			} else if (url.protocol.startsWith("http")) {

@@ -45,10 +45,10 @@ export function pieceLengthsOf(text: string, maxLength: number): number[] {
 }
 
 function findEnd(text: string, start: number, latestEnd: number, lookBack: number): number {
-	const ends = separators.map((separator) => text.lastIndexOf(separator, latestEnd - 1) + 1);
-	const end = Math.max(...ends);
-	if (end > latestEnd - lookBack) {
-		return end;
+	const searched = text.slice(latestEnd - lookBack, latestEnd);
+	const end = Math.max(...separators.map((separator) => searched.lastIndexOf(separator))) + 1;
+	if (end > 0) {
+		return latestEnd - lookBack + end;
 	}
 	// A character of two code units would be lost if it were torn apart.
 	const isInsideCharacter = (text.codePointAt(latestEnd - 1) ?? 0) > 0xffff;

@@ -71,8 +71,13 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		return this.parts.parser.isHtmlDocument() ? MediaType.TEXT_HTML : MediaType.APPLICATION_XHTML;
 	}
 
+	/**
+	 * What is written is UTF-8, whatever the source was. The parser's header may also be an instruction to apply a
+	 * stylesheet, which could put scripts in place of the document and its security policy.
+	 */
 	getXmlHeader(): string {
-		return this.parts.parser.getXmlHeader();
+		const hasDeclaration = /^<\?xml\s/.test(this.parts.parser.getXmlHeader());
+		return hasDeclaration ? '<?xml version="1.0" encoding="UTF-8"?>' : "";
 	}
 
 	getNegativeMarginSelectors(): readonly string[] | null {

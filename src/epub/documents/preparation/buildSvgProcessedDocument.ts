@@ -11,6 +11,7 @@ import {
 	createHtmlElement,
 	createText,
 	firstElementChildOf,
+	headOf,
 	insertNode,
 	setAttribute,
 } from "../dom/documentMembers.ts";
@@ -19,6 +20,7 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";
 import { AutoplayProcessor, DataAttributeStripper } from "./attributeProcessors.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
+import { IframeProcessor } from "./IframeProcessor.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { SvgProcessedDocument } from "./SvgProcessedDocument.ts";
@@ -64,6 +66,8 @@ export function buildSvgProcessedDocument(
 			inlineScripts,
 			stylesheets,
 			scripts,
+			// Written as HTML, a picture that holds elements of pages can hold frames as well.
+			new IframeProcessor(),
 		]);
 		const recorder = await transformer.transform(document, new DomMutationRecorder());
 
@@ -91,8 +95,27 @@ export function buildSvgProcessedDocument(
 
 function createPage(picture: Document): Document {
 	const page = document.implementation.createHTMLDocument(BrowserDetector.isOS("iOS") ? picture.title : "");
-	page.body.append(page.importNode(picture.documentElement, true));
+	const svgRoot = page.importNode(picture.documentElement, true);
+	replaceXmlNodes(svgRoot);
+	page.body.append(svgRoot);
 	return page;
+}
+
+/** Pages know neither instructions, which drawing programs leave in their files, nor CDATA sections. */
+function replaceXmlNodes(svgRoot: Element): void {
+	const walker = document.createTreeWalker(
+		svgRoot,
+		NodeFilter.SHOW_PROCESSING_INSTRUCTION | NodeFilter.SHOW_CDATA_SECTION,
+	);
+	const found: CharacterData[] = [];
+	while (walker.nextNode()) {
+		found.push(walker.currentNode as CharacterData);
+	}
+	for (const node of found) {
+		const isText = node.nodeType === Node.CDATA_SECTION_NODE;
+		node.replaceWith(isText ? document.createTextNode(node.data) : document.createComment(node.data));
+	}
+	svgRoot.normalize();
 }
 
 function addPageStyle(page: Document, { width, height }: Dimensions): void {
@@ -102,5 +125,5 @@ function addPageStyle(page: Document, { width, height }: Dimensions): void {
 	const style = createHtmlElement(page, "style");
 	const css = " html { margin: 0; padding: 0;} body { margin: 0; padding: 0}";
 	insertNode(style, createText(page, css), null);
-	page.head.append(viewport, style);
+	headOf(page)?.append(viewport, style);
 }

@@ -2,6 +2,7 @@ import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { IContentDocument } from "../../../core/publication/IPublication.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type {
 	IEpubReaderDocument,
@@ -15,13 +16,12 @@ import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./acce
 import { AutoplayProcessor, ControlsListProcessor, DataAttributeStripper } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
-import { ensureHead, removeProcessingInstructions } from "./documentOutline.ts";
+import { ensureHead } from "./ensureHead.ts";
 import { HeadFilterProcessor, ViewportProcessor } from "./headProcessors.ts";
 import { type IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { MathMlDetector } from "./MathMlDetector.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
-import { resolveHref } from "./resolveHref.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
 import { TextSplitProcessor } from "./TextSplitProcessor.ts";
@@ -54,7 +54,6 @@ export function buildXhtmlProcessedDocument(
 			throw new EpubFormatAdapterError(EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED);
 		}
 		const document = cloneDocument(sourceDocument);
-		removeProcessingInstructions(document);
 		ensureHead(document);
 		adjustLanguage(rootOf(document), readerDocument);
 
@@ -157,7 +156,7 @@ async function buildChildDocument(
 	ancestors: readonly IContentDocument[],
 ): Promise<IProcessedDocument | null> {
 	const resources = parent.getPublicationResources();
-	const url = resolveHref(src, parent.getContentUrl());
+	const url = URLUtils.resolve(src, parent.getContentUrl());
 	const readerPublication = parent.getReaderDocument().getReaderPublication();
 	const contentDocument =
 		resources.getResourceProvider().acceptsUrl(url) &&

@@ -1,11 +1,10 @@
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
-import { Logger } from "../../../core/logging/Logger.ts";
+import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { isConnected, setAttribute, setAttributeNS } from "../dom/documentMembers.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
-import { resolveHref } from "./resolveHref.ts";
 
 /**
  * Gives images and posters URLs that the web view can load: data URLs with `inline`, else object URLs. A picture
@@ -28,9 +27,7 @@ export async function loadImageSources(
 					setImageUrl(entry, url);
 				}
 			} catch (error) {
-				if (!LumestraError.isLumestraAbortedError(error)) {
-					Logger.logWarning(error);
-				}
+				logFailureAsWarning(error);
 			}
 		}),
 	);
@@ -45,7 +42,7 @@ async function findImageUrl(
 	if (isDataUrl) {
 		return type?.startsWith("image/") ? src : null;
 	}
-	const url = resolveHref(src, document.getContentUrl());
+	const url = URLUtils.resolve(src, document.getContentUrl());
 	const provider = document.getPublicationResources().getResourceProvider();
 	if (!provider.acceptsUrl(url)) {
 		const isOnWeb = url.protocol === "http:" || url.protocol === "https:";

@@ -4,9 +4,9 @@ import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { getAttribute, textContentOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { resolveHref } from "./resolveHref.ts";
 import { createTextRecord, type SerializedDomNode, serializeElement } from "./serializedDomNodes.ts";
 
 /** The scripts of a document with their texts, in document order. What can't be had is logged and left out. */
@@ -42,7 +42,7 @@ async function serializeLinkedScript(
 	const record = serializeElement(script);
 	let url: URL;
 	try {
-		url = resolveHref(src, documentUrl);
+		url = URLUtils.resolve(src, documentUrl);
 	} catch (error) {
 		const message = `${String(error)} - source="${documentUrl.pathname}", src="${src}"`;
 		const type = EpubFormatAdapterErrorType.INVALID_URL_IN_PUBLICATION_RESOURCE;

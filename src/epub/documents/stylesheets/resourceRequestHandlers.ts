@@ -25,7 +25,11 @@ export class JobResourceRequestHandler implements ICssWorkerRequestHandler {
 			throw notImplemented(message);
 		}
 		const { href, baseUrl, accept, channelId } = message;
-		const { data } = await this.#resources.fetchBrowserNativeUrl(resolveUrl(href, baseUrl), accept, false);
+		const { data } = await this.#resources.fetchBrowserNativeUrl(
+			URLUtils.resolve(href, baseUrl),
+			accept,
+			false,
+		);
 		return { type: CssWorkerMessageType.BROWSER_URL, channelId, data };
 	}
 }
@@ -64,7 +68,7 @@ export class WorkerResourceRequestHandler implements ICssWorkerRequestHandler {
 				};
 			}
 			case CssWorkerMessageType.RESOLVE_URL: {
-				const url = resolveUrl(message.href, message.baseUrl);
+				const url = URLUtils.resolve(message.href, message.baseUrl);
 				return {
 					type: CssWorkerMessageType.RESOLVED_URL,
 					channelId,
@@ -77,12 +81,6 @@ export class WorkerResourceRequestHandler implements ICssWorkerRequestHandler {
 				throw notImplemented(message);
 		}
 	}
-}
-
-function resolveUrl(href: string, baseUrl: string): URL {
-	const url = new URL(href, baseUrl);
-	URLUtils.normalizePathnamePercentEncoding(url);
-	return url;
 }
 
 /** A plain text: the worker's side gets it as it is. */

@@ -59,8 +59,7 @@ export function createSameOriginBehaviourFactories(
 		transitions &&
 			forFirstElement(
 				(_element, localName) => localName === "head",
-				(head) =>
-					new TransitionStylesheetBehaviour(head, transitions, processedDocument.getResourceCacheClient()),
+				(head) => new TransitionStylesheetBehaviour(head, transitions),
 			),
 		options.preventDefaultContextMenuOnMediaElements &&
 			forElements(

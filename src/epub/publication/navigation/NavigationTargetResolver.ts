@@ -7,7 +7,6 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
-import { resolveHref } from "../../documents/preparation/resolveHref.ts";
 
 /** Where an item of the navigation leads. */
 export interface NavigationTarget {
@@ -40,7 +39,7 @@ export class NavigationTargetResolver {
 	/** Null for a reference that is no URL: the item stays, but leads nowhere. */
 	resolve(href: string): NavigationTarget | null {
 		try {
-			const url = resolveHref(href, this.#documentUrl);
+			const url = URLUtils.resolve(href, this.#documentUrl);
 			return {
 				locator: this.#locatorContext.createLocatorForUrl(url),
 				fragment: url.hash,

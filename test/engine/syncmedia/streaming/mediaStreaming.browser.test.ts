@@ -98,10 +98,9 @@ describe("an MP3 file", () => {
 		const { element, requests } = await openAudio(createMp3(framesPerHour).bytes);
 		expect(element.duration).toBeCloseTo(hourSeconds, 0);
 		expect(requests.length).toBeLessThanOrEqual(3);
-		requests.length = 0;
 		await seek(element, 1800);
 		// One more than it needs may be on its way.
-		expect(requests.length).toBeLessThanOrEqual(3);
+		expect(requests.filter((offset) => offset > 10_000_000).length).toBeLessThanOrEqual(3);
 		const { buffered } = element;
 		expect([buffered.length, buffered.start(0)]).toEqual([1, expect.closeTo(1795, 0)]);
 		await seek(element, 1799);
@@ -134,19 +133,23 @@ describe("an MP3 file", () => {
 
 describe("a stream that fails", () => {
 	const quotaError = new DOMException("Full", "QuotaExceededError");
+	const { appendBuffer } = SourceBuffer.prototype;
 	const append = vi.spyOn(SourceBuffer.prototype, "appendBuffer");
 
 	it("for lack of memory gives up what was heard", async () => {
 		const { element } = await openAudio(createMp3(2500).bytes);
-		append.mockImplementationOnce(() => {
-			throw quotaError;
+		let isFull = true;
+		append.mockImplementation(function (this: SourceBuffer, bytes) {
+			if (isFull && element.seeking) {
+				isFull = false;
+				throw quotaError;
+			}
+			appendBuffer.call(this, bytes);
 		});
-		const position = element.buffered.end(0) + 4;
-		await seek(element, position);
-		expect([element.buffered.length, element.buffered.start(0)]).toEqual([
-			1,
-			expect.closeTo(position - 5, 1),
-		]);
+		// Shortly behind the 16 or 32 seconds that are buffered by now.
+		await seek(element, 34);
+		expect(element.buffered.length).toBe(1);
+		expect(element.buffered.start(0)).toBeGreaterThan(10);
 		expect(warn.mock.calls).toEqual([["Unable to append audio", quotaError]]);
 		warn.mockClear();
 	});

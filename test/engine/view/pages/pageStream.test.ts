@@ -118,12 +118,8 @@ describe("a stream of single pages", () => {
 	it("cuts a long chapter without blocking the page, each page once", async () => {
 		const { documents, stream } = createPageStream([{ pages: 100, cuttingTimeMs: 5 }]);
 		const [chapter] = documents;
-		let longestPause = 0;
-		let lastTick = performance.now();
-		const timer = setInterval(() => {
-			longestPause = Math.max(longestPause, performance.now() - lastTick);
-			lastTick = performance.now();
-		}, 5);
+		let numberOfTicks = 0;
+		const timer = setInterval(() => numberOfTicks++, 5);
 		const location = chapter && FakeContentLocation.create(chapter, 99);
 		const pages = await Promise.all([
 			location && stream.loadPageByContentLocation(location),
@@ -132,7 +128,8 @@ describe("a stream of single pages", () => {
 		clearInterval(timer);
 		expect(pages.map(String)).toEqual(["0:99", "0:60"]);
 		expect(chapter?.pagesMade.map((page) => page.getPageIndex())).toEqual([...Array(100).keys()]);
-		expect(longestPause).toBeLessThan(150);
+		// Half a second of cutting in slices of 50 ms; in one go it would leave no room for a single tick.
+		expect(numberOfTicks).toBeGreaterThan(4);
 	});
 
 	it("settles everything when it is destroyed", async () => {

@@ -34,7 +34,7 @@ describe("clicks and links", () => {
 	const links = `<p id="p">Text</p>
 		<a id="near" href="two.xhtml#part%202">near</a><a id="far" href="https://web.test/a b">far</a>
 		<a id="mail" href="mailto:me@web.test">mail</a><a id="empty" href="">empty</a>
-		<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"><a xlink:href="two.xhtml"><text id="old">svg</text></a></svg>`;
+		<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"><a xlink:href="two.xhtml"><text id="old">svg</text></a><image id="cover" xlink:href="data:,"/></svg>`;
 
 	it("arrive with the place on the reader page, also when the page is scaled", async () => {
 		await show({ body: links, viewport: { width: 800, height: 1200 } });
@@ -61,6 +61,7 @@ describe("clicks and links", () => {
 			["mail", true, "mailto:me@web.test", false],
 			["empty", false, null, false],
 			["old", true, null, false],
+			["cover", false, null, false],
 		];
 		for (const [id, prevented, locator, inBook] of cases) {
 			shown.events.length = 0;

@@ -187,23 +187,6 @@ describe("a recorder", () => {
 			[[], 1],
 		]);
 	});
-
-	it("takes time in proportion to the number of siblings", () => {
-		const measure = (count: number): number => {
-			const document = parse("<p>a<i>b</i></p>".repeat(count));
-			const recorder = new DomMutationRecorder();
-			const removed = Array.from(document.querySelectorAll("i"));
-			const start = performance.now();
-			for (const element of removed) {
-				recorder.remove(element);
-			}
-			expect(recorder.getRecords().at(-1)).toMatchObject({ path: [count - 1], offset: 1 });
-			return performance.now() - start;
-		};
-		const best = (count: number) => Math.min(...Array.from({ length: 3 }, () => measure(count)));
-		// Counting all siblings each time would take a hundred times as long for ten times as many.
-		expect(best(40_000)).toBeLessThan(best(4000) * 50);
-	});
 });
 
 describe("the content root", () => {

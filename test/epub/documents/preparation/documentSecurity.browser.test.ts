@@ -7,11 +7,8 @@ import {
 	type IDocumentProcessor,
 } from "../../../../src/epub/documents/preparation/ContentDocumentTransformer.ts";
 import { ContentSecurityPolicyProcessor } from "../../../../src/epub/documents/preparation/ContentSecurityPolicyProcessor.ts";
-import {
-	ensureHead,
-	removeProcessingInstructions,
-} from "../../../../src/epub/documents/preparation/documentOutline.ts";
 import { ElementWhitelistProcessor } from "../../../../src/epub/documents/preparation/ElementWhitelistProcessor.ts";
+import { ensureHead } from "../../../../src/epub/documents/preparation/ensureHead.ts";
 import { IframeProcessor } from "../../../../src/epub/documents/preparation/IframeProcessor.ts";
 import {
 	InlineScriptProcessor,
@@ -167,12 +164,6 @@ describe("a hostile chapter without a head", () => {
 			expect(document.documentElement.firstElementChild).toBe(document.head);
 			expect(document.head.firstElementChild).toBe(title);
 		}
-	});
-
-	it("can't have itself turned into another document", () => {
-		const document = parse(`<?xml-stylesheet type="text/xsl" href="a"?><!DOCTYPE html><html ${html}/>`);
-		removeProcessingInstructions(document);
-		expect(new XMLSerializer().serializeToString(document)).toMatch(/^<!DOCTYPE html>\s*<html/);
 	});
 });
 

@@ -90,10 +90,19 @@ describe("a prepared chapter", () => {
 	});
 
 	it("has a head of its own before anything else happens", async () => {
-		const text = `<?xml-stylesheet type="text/xsl" href="a"?><!DOCTYPE html><html ${html}><body>a</body></html>`;
-		const document = await build({ "a.xhtml": text });
+		const document = await build({ "a.xhtml": `<html ${html}><body>a</body></html>` });
 		expect(document.getRootElement().firstElementChild?.localName).toBe("head");
-		expect(document.serializeDocument()).not.toContain("<?");
+	});
+
+	it.each([
+		['<?xml-stylesheet type="text/xsl" href="a"?>', ""],
+		['<?xml version="1.0" encoding="iso-8859-1"?>', '<?xml version="1.0" encoding="UTF-8"?>'],
+	])("takes nothing along of what stood before its root: %s", async (prolog, header) => {
+		const document = await build({
+			"a.xhtml": `${prolog}<!DOCTYPE html><!--a--><html ${html}><body>a</body></html>`,
+		});
+		expect(document.serializeDocument()).toMatch(/^<!DOCTYPE html>\s*<html/);
+		expect(document.getXmlHeader()).toBe(header);
 	});
 
 	it("gets its images from the publication, and from the web when that is allowed", async () => {

@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { SingleDocumentScrollRenderer } from "../../../../src/renderers/scroll/SingleDocumentScrollRenderer.ts";
+import { SinglePageSwipeRenderer } from "../../../../src/renderers/swipe/SinglePageSwipeRenderer.ts";
 import { openBook, openView, writeBook } from "../../publication/openBook.ts";
 
 /** Calls the reader page, from a document or from a frame inside one. */
@@ -24,26 +25,45 @@ const chapters: Record<string, string> = {
 		<math xmlns="http://www.w3.org/1998/Math/MathML" href="missing.xhtml"><mi>m</mi></math></body></html>`,
 	"form.xhtml": `<p>shown text</p><form action="${location.origin}/elsewhere" target="_top">
 		${shadowingNames.map((name) => `<img name="${name}" alt=""/>`).join("")}<input type="submit"/><button>send</button></form>`,
-	"frames.xhtml": `<p>shown text</p><iframe src="${ownPage}"></iframe><iframe src="java&#10;script:${attack("frame")}"></iframe>
-		<iframe srcdoc="&lt;script>${attack("srcdoc")}&lt;/script>"></iframe><object data="${ownPage}"></object>
+	"frames.xhtml": `<p>shown text</p><iframe height="9" src="${ownPage}"></iframe><iframe height="9" src="java&#10;script:${attack("frame")}"></iframe>
+		<iframe height="9" srcdoc="&lt;script>${attack("srcdoc")}&lt;/script>"></iframe><object data="${ownPage}"></object>
 		<embed src="${ownPage}"/><script>${attack("script")}</script>`,
+	"frame.svg": `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 400"><metadata><?xpacket end="w"?></metadata>
+		<p xmlns="http://www.w3.org/1999/xhtml">shown text<iframe src="${ownPage}"/></p></svg>`,
+	"transformed.xhtml": "<p>shown text</p>",
 };
 
-it.each([true, false])(
+/** Makes another document of its own, with scripts and without a policy. */
+const transformation = `<?xml-stylesheet type="text/xsl" href="data:text/xml,${encodeURIComponent(
+	`<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform"><xsl:template match="/">
+		<html><script>${attack("transformation")}</script></html></xsl:template></xsl:stylesheet>`,
+)}"?>`;
+
+function writeHostileBook() {
+	const book = writeBook(chapters);
+	const path = "OEBPS/transformed.xhtml";
+	return { ...book, files: { ...book.files, [path]: transformation + book.files?.[path] } };
+}
+
+it.each([
+	[true, new SingleDocumentScrollRenderer()],
+	[false, new SinglePageSwipeRenderer()],
+])(
 	"a hostile book reaches nothing when tapped everywhere (scripting %s)",
-	async (allowDocumentScripting) => {
+	async (allowDocumentScripting, renderer) => {
 		const attacked = vi.fn();
 		Object.assign(window, { attacked });
 		const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 		const address = location.href;
-		const book = await openBook(writeBook(chapters), { allowDocumentScripting });
-		const { element, view, close } = openView(book, new SingleDocumentScrollRenderer());
+		const book = await openBook(writeHostileBook(), { allowDocumentScripting });
+		const { element, view, close } = openView(book, renderer);
 		for (const readerDocument of book.readerPublication.getSpine()) {
 			await view.goTo(readerDocument.getLocator());
 			await expect.poll(() => view.isVisibleContentRendering()).toBe(false);
 			const name = readerDocument.getSourceContentDocument().getContentUrl().pathname;
 			const frames = () => Array.from(element.querySelectorAll("iframe"));
-			for (const frame of frames()) {
+			// Nobody can tap a document that is still being prepared.
+			for (const frame of frames().filter(({ style }) => style.visibility !== "hidden")) {
 				for (const target of Array.from(frame.contentDocument?.querySelectorAll("*") ?? [])) {
 					target.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true }));
 				}
@@ -54,6 +74,13 @@ it.each([true, false])(
 				frames().length > 0 &&
 				frames().every((frame) => frame.contentDocument?.body?.textContent?.includes("shown text"));
 			await expect.poll(areAllShown, { message: name, timeout: 5000 }).toBe(true);
+			const ownFrames = frames().map((frame) =>
+				frame.contentDocument?.querySelector(`iframe[src^="${ownPage}"]`),
+			);
+			expect(
+				ownFrames.every((frame) => frame === null),
+				name,
+			).toBe(true);
 		}
 		expect(attacked.mock.calls).toEqual([]);
 		expect(location.href).toBe(address);

@@ -13,7 +13,9 @@ export const backgroundImageFilter: StylesheetPlugin<"backgroundImageFilter"> = 
 	styles.forEachRule((rule) => {
 		if (rule.kind === "style" && rule.declarations.some(hasBackgroundImage)) {
 			const selector = toQuerySelector(rule.selector);
-			rulesBySelector.set(selector, [...(rulesBySelector.get(selector) ?? []), rule]);
+			const rules = rulesBySelector.get(selector) ?? [];
+			rules.push(rule);
+			rulesBySelector.set(selector, rules);
 		}
 	});
 	if (rulesBySelector.size === 0) {

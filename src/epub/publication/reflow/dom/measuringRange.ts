@@ -57,17 +57,24 @@ export function objectsBetween(first: Node, last: Node): Element[] {
 
 /** The range's rectangle joined with those of objects in it, which may be higher than their line. */
 export function unionBox(range: Range, objects: readonly Element[]): Box {
-	const box = range.getBoundingClientRect();
-	if (objects.length === 0) {
-		return box;
+	let union: Box = range.getBoundingClientRect();
+	for (const object of objects) {
+		union = joinBoxes(union, object.getBoundingClientRect());
 	}
-	const boxes = objects.map((element) => element.getBoundingClientRect());
-	if (box.width > 0 || box.height > 0) {
-		boxes.push(box);
+	return union;
+}
+
+/** What is hidden reports an empty box in the corner of the page. */
+function joinBoxes(a: Box, b: Box): Box {
+	if (b.width === 0 && b.height === 0) {
+		return a;
 	}
-	const top = Math.min(...boxes.map((each) => each.top));
-	const left = Math.min(...boxes.map((each) => each.left));
-	const right = Math.max(...boxes.map((each) => each.right));
-	const bottom = Math.max(...boxes.map((each) => each.bottom));
+	if (a.width === 0 && a.height === 0) {
+		return b;
+	}
+	const top = Math.min(a.top, b.top);
+	const left = Math.min(a.left, b.left);
+	const right = Math.max(a.right, b.right);
+	const bottom = Math.max(a.bottom, b.bottom);
 	return { top, left, right, bottom, width: right - left, height: bottom - top };
 }

@@ -97,10 +97,6 @@ class TextBreakFinder implements NodeVisitor {
 		const isPastLimit = box.height > 0 && box.bottom > this.bottomLimit;
 		if (isPastLimit) {
 			this.addBreakBefore(element, box);
-			if (this.breakPoints.length === 0) {
-				// It starts the page and is higher than that: what follows it gets pages of its own.
-				this.add(ScopeBreakPoint.afterNode(element, this.scope, this.shrinkingEnabled));
-			}
 		}
 		return isPastLimit;
 	}
@@ -126,9 +122,17 @@ class TextBreakFinder implements NodeVisitor {
 			return;
 		}
 		const lineHeight = Math.min(box.height, this.scope.getLineHeightInClientRectPx());
-		const limit = box.top + lineHeight * lineOverlap;
-		const finder = new TextBreakFinder(this.scope, this.shrinkingEnabled, this.config, limit, true);
-		this.breakPoints.push(...finder.find());
+		const starts = this.searchAgain(box.top + lineHeight * lineOverlap, true);
+		this.breakPoints.push(...starts);
+		if (starts.length === 0 && box.bottom > this.bottomLimit) {
+			// The line starts the page and is higher than that: it stays alone, and the next one moves on.
+			this.breakPoints.push(...this.searchAgain(box.bottom, false));
+		}
+	}
+
+	private searchAgain(bottomLimit: number, isLineSearch: boolean): ScopeBreakPoint[] {
+		const { scope, shrinkingEnabled, config } = this;
+		return new TextBreakFinder(scope, shrinkingEnabled, config, bottomLimit, isLineSearch).find();
 	}
 
 	private add(breakPoint: ScopeBreakPoint | null): void {

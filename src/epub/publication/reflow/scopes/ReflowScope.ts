@@ -19,6 +19,7 @@ export abstract class ReflowScope {
 	fragmentable = true;
 	/** How much the scope's own media can give up; null until a shrink detector claims the scope. */
 	maxShrinkAmount: number | null = null;
+	private knownRoot: RootScope | undefined;
 	private totalShrinkableAmount: number | null = null;
 
 	constructor(
@@ -44,10 +45,11 @@ export abstract class ReflowScope {
 	abstract getTotalNonUsableWhitespace(): number;
 
 	get root(): RootScope {
-		if (!this.parent) {
+		this.knownRoot ??= this.parent?.root;
+		if (!this.knownRoot) {
 			throw new InternalError("A reflow scope without a parent must be the root.");
 		}
-		return this.parent.root;
+		return this.knownRoot;
 	}
 
 	isLeaf(): boolean {

@@ -1,10 +1,39 @@
 import type { EpubCfiResolvedPath } from "../../containers/epubcfi/EpubCfiResolvedPath.ts";
 import type { EpubCfiResolvedTarget } from "../../containers/epubcfi/EpubCfiResolvedTarget.ts";
+import { EpubCfiResolver } from "../../containers/epubcfi/EpubCfiResolver.ts";
+import { EpubCfiSelector } from "../../containers/epubcfi/EpubCfiSelector.ts";
+import type { Locator } from "../../core/locators/Locator.ts";
 import type { IEpubReaderDocument } from "../contracts.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../documents/EpubFormatAdapterError.ts";
+import type { EpubReaderPublication } from "./EpubReaderPublication.ts";
+import { EpubCfiUnresolvedContentLocation } from "./locations/EpubCfiUnresolvedContentLocation.ts";
+
+/** Follows the CFI of a locator through the package document. Fails when it leads into no document of the spine. */
+export function createUnresolvedContentLocation(
+	locator: Locator,
+	readerPublication: EpubReaderPublication,
+): EpubCfiUnresolvedContentLocation {
+	const selectors = locator.getSelectors();
+	const selector = selectors.find((candidate) => candidate instanceof EpubCfiSelector);
+	if (!selector) {
+		const type = EpubFormatAdapterErrorType.UNSUPPORTED_EPUB_SELECTOR;
+		throw new EpubFormatAdapterError(type, JSON.stringify(selectors));
+	}
+	const publication = readerPublication.getSourcePublication();
+	const resolver = new EpubCfiResolver(selector.getRootNode());
+	const opfUrl = publication.getOpfDocumentUrl().href;
+	const nextIndirection = resolver.continueResolving(publication.getOpfDocument(), opfUrl);
+	const readerDocuments = findReaderDocumentsOfTarget(
+		resolver.getResolvedTarget(),
+		readerPublication.getSpine(),
+		selector.getValue(),
+	);
+	const cfi = { resolver, nextIndirection };
+	return new EpubCfiUnresolvedContentLocation(locator, readerDocuments, readerPublication, cfi);
+}
 
 /** The documents that a CFI spans, once it was followed through the package document. */
-export function findReaderDocumentsOfTarget(
+function findReaderDocumentsOfTarget(
 	target: EpubCfiResolvedTarget,
 	spine: readonly IEpubReaderDocument[],
 	cfi: string,

@@ -1,0 +1,56 @@
+import { expect, it } from "vitest";
+import { createHostDecryption } from "../../src/bridge/hostDecryption.ts";
+import { ResourceStreams } from "../../src/bridge/ResourceStreams.ts";
+import type { IEncryptedDataEntry } from "../../src/core/drm/XmlEncryptionInfo.ts";
+import { Uint8ArrayResourceResponse } from "../../src/core/io/resourceResponses.ts";
+import { URL } from "../../src/core/url/URL.ts";
+
+const encode = (text: string) => new TextEncoder().encode(text);
+
+function createProvider(pieces: readonly string[], size?: number) {
+	return {
+		fetch: async (url: unknown) =>
+			new Uint8ArrayResourceResponse({ size, url: String(url) }, pieces.map(encode)),
+	};
+}
+
+it("hands a resource to the host piece by piece, each stream under its own number", async () => {
+	const streams = new ResourceStreams();
+	const failing = { fetch: () => Promise.reject("gone") };
+	await expect(streams.start(failing, "a", null)).rejects.toBe("gone");
+	const first = await streams.start(createProvider(["ab", "c"], 3), "a", -1);
+	expect(first).toEqual({ base64: btoa("ab"), done: false, size: 2, streamId: 2 });
+	const unsized = await streams.start(createProvider(["x"]), "b", 5);
+	expect(unsized).toMatchObject({ size: null, streamId: 3 });
+	expect(await streams.next(2)).toEqual({ base64: btoa("c"), done: false });
+	expect(await streams.next(2)).toEqual({ base64: null, done: true });
+	await expect(streams.next(2)).rejects.toMatchObject({
+		errorType: "INVALID_RESOURCE_STREAM_ID",
+		errorMessage: "2",
+	});
+});
+
+it("has the host decrypt a resource, which it names by its path", async () => {
+	const asked: unknown[] = [];
+	const channel = {
+		async sendRequest(payload: object) {
+			asked.push(payload);
+			return { base64: btoa("plain") };
+		},
+	};
+	const container = { getBaseUrl: () => new URL("zip://book/") };
+	const method = createHostDecryption("shop:1", 4, container, channel);
+	const entry = { algorithmName: "shop:1" } as IEncryptedDataEntry;
+	const bytes = await method.decrypt(encode("secret"), { url: "zip://book/a%20b.css" }, entry);
+	expect(new TextDecoder().decode(bytes)).toBe("plain");
+	expect(asked).toEqual([
+		{
+			type: "IReaderPublicationDecryptResourceRequest",
+			base64: btoa("secret"),
+			encryptionMethodName: "shop:1",
+			publicationId: 4,
+			resourceMetadata: { path: "a b.css" },
+			xmlEncryptionInfo: entry,
+		},
+	]);
+});
