@@ -31,8 +31,8 @@ export async function serveDevelopmentHost({ book, port = 0, minify = false }) {
 	process.once("exit", removeFolder);
 	let hostScript = "";
 	const server = createServer((request, response) => {
-		const path = decodeURIComponent(new URL(request.url, "http://host").pathname);
 		try {
+			const path = decodeURIComponent(new URL(request.url, "http://host").pathname);
 			if (path === "/") {
 				send(response, "text/html", readFileSync(join(hostFolder, "index.html")));
 			} else if (path === "/host.js") {
@@ -43,7 +43,8 @@ export async function serveDevelopmentHost({ book, port = 0, minify = false }) {
 				const page = readFileSync(join(readerFolder, "reader.html"), "utf8");
 				send(response, "text/html", page.replace("<script", `${attachHost}<script`));
 			} else if (path.startsWith("/reader/")) {
-				const file = join(readerFolder, normalize(path.slice("/reader/".length)));
+				// As an absolute path it can't climb out of the folder.
+				const file = join(readerFolder, normalize(path.slice("/reader".length)));
 				send(response, typeOf(path), readFileSync(file));
 			} else if (path.startsWith("/datasource/")) {
 				sendSlice(response, book, path.split("/").slice(3).map(Number));

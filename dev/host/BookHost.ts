@@ -27,7 +27,7 @@ interface LoadResponse {
 	readerPublication: { spine: unknown[] };
 }
 
-const palettes: Record<string, object | null> = {
+const palettes: Record<string, { backgroundLight: string; [colour: string]: string } | null> = {
 	book: null,
 	night: {
 		backgroundLight: "#121212",
@@ -55,6 +55,9 @@ export class BookHost {
 	readonly #host: DevHost;
 	#nextSourceId = 1;
 	#rendererId = 0;
+	#rendererOptions: object = {};
+	/** Shows around and between pages. */
+	pageColour = "#fff";
 	#lastTurn: Promise<unknown> = Promise.resolve();
 
 	constructor(host: DevHost) {
@@ -168,9 +171,10 @@ export class BookHost {
 	setRenderer(type: string, options: object = { ignoreAspectRatio: true }): void {
 		const last = this.#rendererId;
 		this.#rendererId++;
+		// Flowing text fills the screen instead of taking the shape of the cover.
+		this.#rendererOptions = { ignoreAspectRatio: true, pageBackgroundColor: this.pageColour, ...options };
 		this.#host.notify("VIEW", "IViewAddRendererNotification", {
-			// Flowing text fills the screen instead of taking the shape of the cover.
-			configuration: { rendererId: this.#rendererId, type, options: { ignoreAspectRatio: true, ...options } },
+			configuration: { rendererId: this.#rendererId, type, options: this.#rendererOptions },
 			mediaQueryRule: null,
 		});
 		if (last > 0) {
@@ -180,6 +184,11 @@ export class BookHost {
 	}
 
 	setLook(fontScale: number, palette: string): void {
+		this.pageColour = palettes[palette]?.backgroundLight ?? "#fff";
+		this.#rendererOptions = { ...this.#rendererOptions, pageBackgroundColor: this.pageColour };
+		this.#host.notify("VIEW", "IViewSetRendererOptionsNotification", {
+			configuration: { rendererId: this.#rendererId, options: this.#rendererOptions },
+		});
 		this.#host.notify("VIEW", "IViewSetViewOptionsNotification", {
 			options: {
 				publicationStyleOptions: { fontSizeScaleFactor: fontScale, palette: palettes[palette] ?? null },
@@ -203,11 +212,24 @@ export class BookHost {
 		return this.#turn("IViewPreviousRequest");
 	}
 
-	/** The view refuses to turn while it turns, so quick taps wait for one another. */
+	/** The view refuses to turn while it turns or still makes the page, so quick taps wait for one another. */
 	#turn(type: string): Promise<unknown> {
-		const turn = this.#lastTurn.then(() => this.#host.request("VIEW", type));
+		const turn = this.#lastTurn
+			.then(() => this.#waitForVisiblePage())
+			.then(() => this.#host.request("VIEW", type));
 		this.#lastTurn = turn.catch(() => {});
 		return turn;
+	}
+
+	async #waitForVisiblePage(): Promise<void> {
+		while (this.viewData.visibleContentRendering) {
+			await new Promise<void>((resolve) => {
+				const stopListening = this.#host.listen(() => {
+					stopListening();
+					resolve();
+				});
+			});
+		}
 	}
 
 	async fetchContents(): Promise<ContentsEntry[]> {

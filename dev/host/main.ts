@@ -61,11 +61,13 @@ element<HTMLInputElement>("wide").onchange = () => document.body.classList.toggl
 contents.onchange = () => contents.value && run(() => host.goTo(JSON.parse(contents.value)));
 renderer.onchange = () => host.setRenderer(renderer.value);
 for (const id of ["fontScale", "palette"]) {
-	element(id).onchange = () =>
+	element(id).onchange = () => {
 		host.setLook(
 			Number(element<HTMLSelectElement>("fontScale").value),
 			element<HTMLSelectElement>("palette").value,
 		);
+		device.style.background = host.pageColour;
+	};
 }
 element<HTMLInputElement>("file").onchange = ({ target }) => {
 	const file = (target as HTMLInputElement).files?.[0];

@@ -7,7 +7,7 @@ import type {
 	IResourceResponse,
 } from "../core/io/resource.ts";
 import { Logger } from "../core/logging/Logger.ts";
-import { URL } from "../core/url/URL.ts";
+import type { URL } from "../core/url/URL.ts";
 import { URLUtils } from "../core/url/URLUtils.ts";
 import type { INativeResourceMetadata } from "./BridgeUrls.ts";
 import { sendGetRequest, sendHeadRequest } from "./http.ts";
@@ -36,12 +36,12 @@ export class BridgeResourceProvider implements IResourceProvider {
 	}
 
 	acceptsUrl(url: URL | string): boolean {
-		return this.#getSubpath(url) !== null;
+		const resolved = URLUtils.resolveOrNull(url, this.#baseUrl);
+		return resolved !== null && URLUtils.isSubpath(resolved, this.#baseUrl);
 	}
 
 	async fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
-		const metadata = this.#findMetadata(url);
-		const target = this.normalizeUrl(url).href;
+		const { metadata, target } = this.#find(url);
 		if (options?.range) {
 			checkRange(options.range, target, metadata);
 		}
@@ -53,7 +53,8 @@ export class BridgeResourceProvider implements IResourceProvider {
 	}
 
 	async fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata> {
-		return this.#findMetadata(url) ?? sendHeadRequest(this.normalizeUrl(url).href, options);
+		const { metadata, target } = this.#find(url);
+		return metadata ?? sendHeadRequest(target, options);
 	}
 
 	getBaseUrl(): URL {
@@ -78,12 +79,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 
 	/** Throws for a text that is no URL. */
 	normalizeUrl(url: URL | string): URL {
-		if (typeof url !== "string") {
-			return url;
-		}
-		const resolved = new URL(url, this.#baseUrl);
-		URLUtils.normalizePathnamePercentEncoding(resolved);
-		return resolved;
+		return URLUtils.resolve(url, this.#baseUrl);
 	}
 
 	#readManifest(entries: readonly INativeResourceMetadata[]): IResourceMetadata[] {
@@ -107,18 +103,14 @@ export class BridgeResourceProvider implements IResourceProvider {
 		return manifest;
 	}
 
-	#getSubpath(url: URL | string): string | null {
-		const resolved = typeof url === "string" ? URL.parse(url, this.#baseUrl) : url;
-		return resolved && URLUtils.getSubpath(resolved, this.#baseUrl);
-	}
-
-	/** Null without a manifest. A book may name any address, but only the host's own are ever asked. */
-	#findMetadata(url: URL | string): IResourceMetadata | null {
-		const metadata = this.acceptsUrl(url) ? this.getResourceMetadata(this.normalizeUrl(url)) : null;
-		if (!metadata && (this.#manifest || !this.acceptsUrl(url))) {
+	/** Throws for what the host doesn't serve: a book may name any address, but only the host's own are asked. */
+	#find(url: URL | string): { metadata: IResourceMetadata | null; target: string } {
+		const resolved = URLUtils.resolveOrNull(url, this.#baseUrl);
+		const metadata = resolved && this.getResourceMetadata(resolved);
+		if (!resolved || !this.acceptsUrl(resolved) || (this.#manifest && !metadata)) {
 			throw new IoError(IoErrorType.RESOURCE_NOT_FOUND, String(url));
 		}
-		return metadata;
+		return { metadata, target: resolved.href };
 	}
 }
 

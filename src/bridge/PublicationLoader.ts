@@ -157,14 +157,18 @@ export class PublicationLoader {
 	): Promise<object> {
 		try {
 			const opening = this.#openPublication(id, open);
-			const support = this.#addEpubFormatAdapter();
+			const support = this.#startEpubSupport();
 			// Whichever fails, the container has to be there before it can be destroyed.
 			await Promise.allSettled([opening, support]);
-			await support;
-			const publication = await opening;
-			const options = readOptionalRecord(payload, "epubReaderPublicationOptions");
-			const readerPublication = await this.#surroundings.engine.loadPublication(publication, options);
-			return this.#add(id, publication, readerPublication);
+			const releaseSupport = await support;
+			try {
+				const publication = await opening;
+				const options = readOptionalRecord(payload, "epubReaderPublicationOptions");
+				const readerPublication = await this.#surroundings.engine.loadPublication(publication, options);
+				return this.#add(id, publication, readerPublication);
+			} finally {
+				releaseSupport();
+			}
 		} catch (error) {
 			this.#destroyContainer(id);
 			throw error;
@@ -181,12 +185,19 @@ export class PublicationLoader {
 		return publication;
 	}
 
-	async #addEpubFormatAdapter(): Promise<void> {
-		const { EpubFormatAdapter } = await import("../epub/publication/EpubFormatAdapter.ts");
+	/** The answer is to be called when the publication is loaded, and has taken hold of the support itself. */
+	async #startEpubSupport(): Promise<() => void> {
+		const [{ EpubFormatAdapter }, { releaseCssWorker, retainCssWorker }] = await Promise.all([
+			import("../epub/publication/EpubFormatAdapter.ts"),
+			import("../epub/documents/stylesheets/cssWorker.ts"),
+		]);
 		if (!this.#epubFormatAdapterAdded) {
 			this.#epubFormatAdapterAdded = true;
 			this.#surroundings.engine.addFormatAdapter(new EpubFormatAdapter());
 		}
+		// Its script starts while the archive is opened.
+		retainCssWorker();
+		return releaseCssWorker;
 	}
 
 	#add(publicationId: number, publication: IPublication, readerPublication: IReaderPublication): object {

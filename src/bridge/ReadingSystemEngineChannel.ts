@@ -1,6 +1,7 @@
 import { Logger } from "../core/logging/Logger.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
+import { addUnavailableChannels } from "./addUnavailableChannels.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
@@ -74,6 +75,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			readerPublications: this.#readerPublications,
 			useCustomProtocols,
 		});
+		addUnavailableChannels();
 	}
 
 	unloadPublication(publicationId: number): void {

@@ -1,8 +1,9 @@
 import { mergeOptions, type OptionsPatch } from "../core/options/mergeOptions.ts";
-import type { ContentDocumentFlowMode } from "../core/publication/enumerations.ts";
+import { ContentDocumentFlowMode } from "../core/publication/enumerations.ts";
 import type { RendererSpreadMode } from "../core/readingsystem/viewEnumerations.ts";
 import type { Dimensions } from "../engine/view/renderableTypes.ts";
 import type { IRenderer, IRendererRuntimeHost, RendererRuntime } from "../engine/view/rendererTypes.ts";
+import type { PageFitRule } from "./pageFit.ts";
 import { RendererError, RendererErrorType } from "./RendererError.ts";
 import { insertRendererStylesheet } from "./rendererStylesheet.ts";
 
@@ -17,8 +18,10 @@ export interface RendererKind<Options, Runtime> {
 }
 
 /** Keeps a renderer's options and its live runtimes, in the order of their making. */
-export abstract class BaseRenderer<Options extends { name: string }, Runtime extends RendererRuntime>
-	implements IRenderer
+export abstract class BaseRenderer<
+	Options extends { ignoreAspectRatio: boolean; name: string },
+	Runtime extends RendererRuntime,
+> implements IRenderer
 {
 	readonly #kind: RendererKind<Options, Runtime>;
 	readonly #runtimes: Runtime[] = [];
@@ -33,11 +36,7 @@ export abstract class BaseRenderer<Options extends { name: string }, Runtime ext
 	protected abstract buildRuntime(host: IRendererRuntimeHost): Runtime;
 	protected abstract passOptions(runtime: Runtime, options: Options): void;
 	/** The size that a runtime gives its pages; for a book, the size of the open book. */
-	protected abstract getPageSize(
-		readerViewDimensions: Dimensions,
-		preferredPageAspectRatio: number,
-		allFixedLayout: boolean,
-	): Dimensions;
+	protected abstract getPageSize(readerViewDimensions: Dimensions, rule: PageFitRule): Dimensions;
 
 	createRuntime(host: IRendererRuntimeHost): Runtime {
 		const runtime = this.buildRuntime(host);
@@ -78,12 +77,15 @@ export abstract class BaseRenderer<Options extends { name: string }, Runtime ext
 		preferredPageAspectRatio: number,
 		allFixedLayout: boolean,
 	): number {
-		const { width, height } = this.getPageSize(
-			readerViewDimensions,
-			preferredPageAspectRatio,
-			allFixedLayout,
-		);
+		const rule = this.#createPageFitRule(preferredPageAspectRatio, allFixedLayout);
+		const { width, height } = this.getPageSize(readerViewDimensions, rule);
 		return width * height;
+	}
+
+	/** Scrolled documents take the height of a page from it, even where they fill the view. */
+	usesPageAspectRatio(allFixedLayout: boolean): boolean {
+		const isPaginated = this.#kind.flowMode === ContentDocumentFlowMode.PAGINATED;
+		return allFixedLayout || !isPaginated || !this.#options.ignoreAspectRatio;
 	}
 
 	/** A key given as `undefined` goes back to its default. */
@@ -97,10 +99,12 @@ export abstract class BaseRenderer<Options extends { name: string }, Runtime ext
 	}
 
 	protected getPageSizeFor(host: IRendererRuntimeHost): Dimensions {
-		return this.getPageSize(
-			host.getReaderViewDimensions(),
-			host.getPreferredPageAspectRatio(),
-			host.getReaderDocuments().every((document) => !document.isReflowable()),
-		);
+		const allFixedLayout = host.getReaderDocuments().every((document) => !document.isReflowable());
+		const rule = this.#createPageFitRule(host.getPreferredPageAspectRatio(), allFixedLayout);
+		return this.getPageSize(host.getReaderViewDimensions(), rule);
+	}
+
+	#createPageFitRule(preferredAspectRatio: number, allFixedLayout: boolean): PageFitRule {
+		return { allFixedLayout, ignoreAspectRatio: this.#options.ignoreAspectRatio, preferredAspectRatio };
 	}
 }

@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { ConsoleMessage, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { buildSampleBook } from "../../dev/sampleBook/build.mjs";
 import { type HostPage, openHostPage } from "../support/hostPage.ts";
@@ -135,6 +135,11 @@ describe.each([
 			}),
 		);
 		await settle(large);
+		const { text: narrow } = await readPage(page);
+		await page.locator("#device").evaluate((device) => {
+			device.style.width = "600px";
+		});
+		await settle(narrow);
 
 		expect(await open(position)).toBe(1);
 		expect(await holdsPosition()).toBe(true);
@@ -148,10 +153,35 @@ describe.each([
 		const blank = await screenshot(page);
 		await page.evaluate(async () => window.bookHost.open(await (await fetch("book")).blob()));
 		expect(await readPage(page)).toEqual({ isInside: true, text: "First page" });
+		// Without its worker the library reads the file on the page's thread, and says nothing of it.
+		expect(page.workers()).toHaveLength(1);
 		expect(await screenshot(page)).not.toEqual(blank);
 		await page.evaluate(() => window.bookHost.next());
 		expect((await readPage(page)).text).toBe("Second page");
 	});
+});
+
+const samples = join(import.meta.dirname, "../../../shared/data/pdfs");
+
+it.skipIf(!existsSync(samples)).each([
+	["text in standard fonts", "standard_fonts.pdf"],
+	["Japanese in a font that the file lacks", "noembed-eucjp.pdf"],
+	["a JPEG 2000 picture", "bug_jpx.pdf"],
+])("draws %s", async (_, name) => {
+	const page = await restart(readFileSync(join(samples, name)));
+	const warnings: string[] = [];
+	const listen = (message: ConsoleMessage) =>
+		message.text().startsWith("Warning:") && warnings.push(message.text());
+	page.on("console", listen);
+	await page.evaluate(async () => window.bookHost.open(await (await fetch("book")).blob()));
+	await page.waitForFunction(() => {
+		const reader = (document.getElementById("device") as HTMLIFrameElement).contentDocument;
+		const canvas = reader?.querySelector("canvas");
+		const pixels = canvas?.getContext("2d")?.getImageData(0, 0, canvas.width, canvas.height).data;
+		return pixels?.some((value, index) => index % 4 === 0 && value < 100 && pixels[index + 3] === 255);
+	});
+	page.off("console", listen);
+	expect(warnings).toEqual([]);
 });
 
 it("follows links and the table of contents, and hears taps and keys", async () => {
@@ -257,6 +287,7 @@ it("refuses what it can't do with an error that says why", async () => {
 				publicationId,
 				resourceUrl: "a",
 			}),
+			await fail("READER_DOCUMENT_SEARCH", "ISearchIteratorNextRequest", { searchResultIteratorId: 1 }),
 		];
 	});
 	expect(errors).toEqual([
@@ -268,5 +299,6 @@ it("refuses what it can't do with an error that says why", async () => {
 		"INTERNAL: Unexpected request type: IViewDanceRequest",
 		"READER_PUBLICATION_NOT_FOUND: No publication with id 9",
 		"RESOURCE_PROVIDER_NOT_AVAILABLE: Not available for: application/pdf",
+		"INTERNAL: Unexpected request type: ISearchIteratorNextRequest",
 	]);
 });

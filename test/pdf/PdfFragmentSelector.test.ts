@@ -31,6 +31,7 @@ describe("A PDF fragment", () => {
 		["page=5&highlight=-2.5,2.5,0,1.5px", "page=5&highlight=-2,3,0,2"],
 		["page=2&viewrect=10,20.5,30,40", "page=2&viewrect=10,20.5,30,40", { view: rect(10, 20.5, 30, 40) }],
 		["nameddest=a%26b", "nameddest=a%26b", { dest: "a&b" }],
+		["nameddest=%28%25%29%C3%BC", "nameddest=(%25)%C3%BC", { dest: "(%)ü" }],
 		["nameddest=%20", ""],
 		["page=2&nameddest=x", "nameddest=x", { page: 2 }],
 		["#page=2&other&zoom=3", "page=2"],

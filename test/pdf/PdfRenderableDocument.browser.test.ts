@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../src/core/logging/Logger.ts";
 import { ContentDocumentFlowMode } from "../../src/core/publication/enumerations.ts";
 import type { EngineEvent } from "../../src/engine/events/EngineEvent.ts";
@@ -155,6 +155,15 @@ describe("The text of a PDF page", () => {
 		const missing = elsewhere && page.fetchRectsForVisibleContent(elsewhere);
 		await expect(missing).rejects.toMatchObject({ errorType: "ABORTED" });
 	});
+});
+
+it("shows a page whose text can't be read", async () => {
+	page.destroy();
+	const pdfPage = await opened.publication._getPdfDocumentProxy().getPage(1);
+	const getTextContent = vi.spyOn(pdfPage, "getTextContent").mockRejectedValue("unreadable");
+	await showPage();
+	getTextContent.mockRestore();
+	expect(logged.splice(0)).toEqual(["unreadable"]);
 });
 
 describe("The links of a PDF page", () => {

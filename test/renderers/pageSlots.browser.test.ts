@@ -165,6 +165,21 @@ it("the latest jump wins, however late the pages of the others come", async () =
 	expect(host.countLoadedPages()).toBe(3);
 });
 
+it("the first page of a view renders before its neighbours are asked for, and doesn't wait for them", async () => {
+	const host = createHost({ loadsOnCommand: true });
+	const runtime = pagedRenderers[0]?.create().createRuntime(host);
+	const page = host.pages[3];
+	page?.setRenderingPaused(true);
+	const jump = runtime?.navigateTo(locate(host, 3), noResult);
+	await expect.poll(() => host.pendingLoads.length).toBe(1);
+	host.pendingLoads.shift()?.settle();
+	await expect.poll(() => page?.getTargetElement()).toBeTruthy();
+	expect(host.pendingLoads).toHaveLength(0);
+	page?.setRenderingPaused(false);
+	await jump;
+	expect(host.pendingLoads).toHaveLength(2);
+});
+
 it("a jump doesn't wait for ever for the pages around its target", async () => {
 	const host = createHost({ loadsOnCommand: true });
 	const runtime = pagedRenderers[0]?.create().createRuntime(host);

@@ -14,6 +14,8 @@ import type {
 
 export interface FakeRendererOptions {
 	area?: number;
+	/** Lays its pages out alike, whatever the book prefers. */
+	fillsView?: boolean;
 	flowModes?: ContentDocumentFlowMode[];
 	name?: string;
 	/** A page is shown once this has settled: by default at once. */
@@ -44,6 +46,7 @@ export class FakeRenderer implements IRenderer {
 	getSupportedFlowModes = () => this.options.flowModes ?? [ContentDocumentFlowMode.PAGINATED];
 	getVisiblePagesArea = () => this.options.area ?? 1;
 	setOptions = (options: object) => Object.assign(this.options, options);
+	usesPageAspectRatio = () => !this.options.fillsView;
 }
 
 export class FakeRendererRuntime implements RendererRuntime {

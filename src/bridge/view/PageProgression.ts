@@ -1,23 +1,31 @@
+import type { IReaderPublication } from "../../engine/contracts/publication.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
 import type { ViewPageProgressionTimeline } from "../../engine/view/ViewPageProgressionTimeline.ts";
 import { NativeSdkError } from "../bridgeErrors.ts";
 
-type CountedView = Pick<ReaderView, "addEngineEventListener" | "getPageProgressionTimeline">;
+type CountedView = Pick<
+	ReaderView,
+	"addEngineEventListener" | "getPageProgressionTimeline" | "getReaderPublications"
+>;
 
-/** The page numbers of the view. While pages are counted anew, the last numbers hold. */
+/** The page numbers of the view. While the pages of a book are counted anew, its last numbers hold. */
 export class PageProgression {
 	readonly #view: CountedView;
 	#lastTimeline: ViewPageProgressionTimeline | null = null;
+	#lastPublication: IReaderPublication | undefined;
 
 	constructor(view: CountedView) {
 		this.#view = view;
 		view.addEngineEventListener("pageProgressionTimelineRecalculated", (event) => {
 			this.#lastTimeline = event.pageProgressionTimeline;
+			[this.#lastPublication] = view.getReaderPublications();
 		});
 	}
 
 	getTimeline(): ViewPageProgressionTimeline {
-		const timeline = this.#view.getPageProgressionTimeline() ?? this.#lastTimeline;
+		const [publication] = this.#view.getReaderPublications();
+		const lastTimeline = publication === this.#lastPublication ? this.#lastTimeline : null;
+		const timeline = this.#view.getPageProgressionTimeline() ?? lastTimeline;
 		if (!timeline) {
 			throw new NativeSdkError("PAGE_PROGRESSION_TIMELINE_NOT_AVAILABLE");
 		}

@@ -254,6 +254,11 @@ export class ReaderViewModel implements IReaderViewModel {
 		return this.#documents.getPageAspectRatio();
 	}
 
+	/** A renderer may have come that needs it. */
+	fetchMissingPageAspectRatio(): void {
+		this.#documents.fetchMissingPageAspectRatio();
+	}
+
 	getPageProgressionDirection(): ReaderViewPageProgressionDirection | null {
 		return this.#options.forcePageProgressionDirection ?? this.#documents.getPageProgressionDirection();
 	}

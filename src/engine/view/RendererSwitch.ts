@@ -85,16 +85,26 @@ export class RendererSwitch {
 		this.select(false);
 	}
 
+	/** Until there is a renderer, one that does may come. */
+	usesPageAspectRatio(): boolean {
+		const allFixedLayout = this.#hasOnlyFixedPages();
+		return (
+			this.#added.length === 0 ||
+			this.#added.some(({ renderer }) => renderer.usesPageAspectRatio?.(allFixedLayout) ?? true)
+		);
+	}
+
 	/**
 	 * Makes a new runtime when another renderer is due, or in any case when forced. Answers false as long as the
 	 * view lacks something that every runtime needs.
 	 */
 	select(force: boolean): boolean {
+		this.#model.fetchMissingPageAspectRatio();
 		const settings = this.#getRuntimeSettings();
 		const manual = this.#manualRenderer;
 		if (settings && (force || !manual || manual !== this.#activeRenderer)) {
 			const chosen = selectRenderer(this.#added, {
-				allFixedLayout: !this.#model.getReaderDocuments().some((document) => document.isReflowable()),
+				allFixedLayout: this.#hasOnlyFixedPages(),
 				pageAspectRatio: settings.pageAspectRatio,
 				readerViewDimensions: settings.readerViewDimensions,
 			});
@@ -130,6 +140,10 @@ export class RendererSwitch {
 	forget(): void {
 		this.#added = [];
 		this.#manualRenderer = undefined;
+	}
+
+	#hasOnlyFixedPages(): boolean {
+		return !this.#model.getReaderDocuments().some((document) => document.isReflowable());
 	}
 
 	/** Null as long as something is missing that every runtime needs. */

@@ -16,6 +16,8 @@ export class ViewDocuments {
 	#readerDocuments: readonly IReaderDocument[] = [];
 	#readerPublications: readonly IReaderPublication[] = [];
 	#pageAspectRatio: number | null = null;
+	/** No renderer needed it yet, so the publication wasn't asked, and the default stands in. */
+	#isPageAspectRatioMissing = false;
 	#pageProgressionDirection: ReaderViewPageProgressionDirection | null = null;
 
 	constructor(model: ReaderViewModel) {
@@ -37,6 +39,14 @@ export class ViewDocuments {
 
 	setPageAspectRatio(ratio: number): void {
 		this.#pageAspectRatio = ratio;
+		this.#isPageAspectRatioMissing = false;
+	}
+
+	/** The pages are laid out again when it has come. */
+	fetchMissingPageAspectRatio(): void {
+		if (this.#isPageAspectRatioMissing && this.#model.getRenderers().usesPageAspectRatio()) {
+			this.#layOutByPreferredAspectRatio(this.#readerDocuments).catch(logFailure);
+		}
 	}
 
 	getPageProgressionDirection(): ReaderViewPageProgressionDirection | null {
@@ -58,6 +68,7 @@ export class ViewDocuments {
 		this.#readerPublications = readerDocuments.slice(0, 1).map((first) => first.getReaderPublication());
 		if (startsAfresh) {
 			this.#pageAspectRatio = null;
+			this.#isPageAspectRatioMissing = false;
 			this.#pageProgressionDirection = null;
 			model.startAfresh(previous.length > 0);
 		}
@@ -84,17 +95,29 @@ export class ViewDocuments {
 		this.#readerDocuments = [];
 		this.#readerPublications = [];
 		this.#pageAspectRatio = null;
+		this.#isPageAspectRatioMissing = false;
 	}
 
 	async #layOut(readerDocuments: readonly IReaderDocument[]): Promise<void> {
-		if (this.#pageAspectRatio === null) {
-			const preferred = await fetchPreferredPageAspectRatio(this.#readerPublications);
-			if (this.#readerDocuments !== readerDocuments) {
-				return;
-			}
-			const { forcePageAspectRatio, defaultPageAspectRatio } = this.#model.getOptions();
-			this.#pageAspectRatio = forcePageAspectRatio ?? preferred ?? defaultPageAspectRatio;
+		if (this.#pageAspectRatio !== null) {
+			this.#model.selectRenderer(true);
+		} else if (this.#model.getRenderers().usesPageAspectRatio()) {
+			await this.#layOutByPreferredAspectRatio(readerDocuments);
+		} else {
+			// The whole cover would have to come first, only to tell its proportions.
+			this.#pageAspectRatio = this.#model.getOptions().defaultPageAspectRatio;
+			this.#isPageAspectRatioMissing = true;
+			this.#model.selectRenderer(true);
 		}
-		this.#model.selectRenderer(true);
+	}
+
+	async #layOutByPreferredAspectRatio(readerDocuments: readonly IReaderDocument[]): Promise<void> {
+		const preferred = await fetchPreferredPageAspectRatio(this.#readerPublications);
+		const isWanted = this.#pageAspectRatio === null || this.#isPageAspectRatioMissing;
+		if (this.#readerDocuments === readerDocuments && isWanted) {
+			const { forcePageAspectRatio, defaultPageAspectRatio } = this.#model.getOptions();
+			this.setPageAspectRatio(forcePageAspectRatio ?? preferred ?? defaultPageAspectRatio);
+			this.#model.selectRenderer(true);
+		}
 	}
 }

@@ -78,6 +78,8 @@ export interface IRenderer {
 		preferredPageAspectRatio: number,
 		allFixedLayout: boolean,
 	): number;
+	/** False where the preferred proportions change nothing. A book then needn't be asked for them. */
+	usesPageAspectRatio?(allFixedLayout: boolean): boolean;
 	setOptions(options: object): void;
 }
 

@@ -1,7 +1,9 @@
 import type { EpubPublication } from "../../containers/epub/EpubPublication.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import { ImageUtils } from "../../core/media/ImageUtils.ts";
+import type { ImageDimensions } from "../../core/media/imageDimensions.ts";
 import { ContentDocumentLayout } from "../../core/publication/enumerations.ts";
+import { joinBytes } from "../../core/util/bytes.ts";
 import { ReadingSystemUtils } from "../../engine/ReadingSystemUtils.ts";
 import type { IEpubReaderDocument, IPublicationResources } from "../contracts.ts";
 
@@ -39,10 +41,32 @@ async function fetchCoverAspectRatio(
 	}
 	try {
 		const response = await resources.getResourceProvider().fetch(url);
-		const dimensions = ImageUtils.getImageDimensions(await response.asUint8Array());
+		const dimensions = await readImageDimensions(response.getReadableStream());
 		return dimensions && dimensions.width / dimensions.height;
 	} catch (error) {
 		Logger.logError(error);
 		return null;
 	}
+}
+
+/** Reads no more of the picture than it takes: covers are large. */
+async function readImageDimensions(picture: ReadableStream<Uint8Array>): Promise<ImageDimensions | null> {
+	const reader = picture.getReader();
+	const pieces: Uint8Array[] = [];
+	let length = 0;
+	let nextAttempt = 0;
+	for (let result = await reader.read(); !result.done; result = await reader.read()) {
+		pieces.push(result.value);
+		length += result.value.length;
+		// A photo may have a long preamble, which each attempt reads anew.
+		if (length >= nextAttempt) {
+			const dimensions = ImageUtils.getImageDimensions(joinBytes(pieces));
+			if (dimensions) {
+				reader.cancel().catch(() => {}); // The answer is known.
+				return dimensions;
+			}
+			nextAttempt = length * 2;
+		}
+	}
+	return ImageUtils.getImageDimensions(joinBytes(pieces));
 }

@@ -11,7 +11,7 @@ import type { PdfNavigationItemReferences } from "../navigation/PdfNavigation.ts
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import type { PdfReaderPublication } from "../PdfReaderPublication.ts";
-import { comparePdfPagePositions, isAtPageStart, type PdfPagePosition } from "./PdfPagePosition.ts";
+import { comparePdfPagePositions, type PdfPagePosition, selectCoveredPages } from "./PdfPagePosition.ts";
 
 const emptyContentResolver: IContentResolver = {
 	getTextContent: () => "",
@@ -159,10 +159,7 @@ export class PdfContentLocation implements IContentLocation {
 	}
 
 	getReaderDocuments(): readonly PdfReaderDocument[] {
-		const first = this.#start.pageIndex;
-		const end = this.#end;
-		const behindLast = end ? end.pageIndex + (isAtPageStart(end) ? 0 : 1) : first + 1;
-		return this.#spine.slice(first, Math.max(first + 1, behindLast));
+		return selectCoveredPages(this.#spine, this.#start, this.#end);
 	}
 
 	getReaderPublication(): PdfReaderPublication {

@@ -31,6 +31,16 @@ export function isAtPageStart({ point }: PdfUnresolvedPosition): boolean {
 	return !point || (point.x === 0 && point.y === 0);
 }
 
+/** The entries of a publication's pages that a place or range touches, at least that of its start. */
+export function selectCoveredPages<Page>(
+	pages: readonly Page[],
+	{ pageIndex }: PdfUnresolvedPosition,
+	end: PdfUnresolvedPosition | null,
+): readonly Page[] {
+	const behindLast = end ? end.pageIndex + (isAtPageStart(end) ? 0 : 1) : 0;
+	return pages.slice(pageIndex, Math.max(pageIndex + 1, behindLast));
+}
+
 /** The page, counted from 0, that a destination leads to. */
 export async function fetchDestinationPageIndex(
 	document: PdfDocumentProxy,

@@ -14,7 +14,12 @@ import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAd
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import type { PdfReaderPublication } from "../PdfReaderPublication.ts";
 import { PdfContentLocation } from "./PdfContentLocation.ts";
-import { isAtPageStart, type PdfPagePosition, type PdfUnresolvedPosition } from "./PdfPagePosition.ts";
+import {
+	isAtPageStart,
+	type PdfPagePosition,
+	type PdfUnresolvedPosition,
+	selectCoveredPages,
+} from "./PdfPagePosition.ts";
 
 /** Knows its pages, but not yet how large they are. */
 export class PdfUnresolvedContentLocation implements IUnresolvedContentLocation {
@@ -81,10 +86,7 @@ export class PdfUnresolvedContentLocation implements IUnresolvedContentLocation 
 	}
 
 	getReaderDocuments(): readonly PdfReaderDocument[] {
-		const first = this.#start.pageIndex;
-		const end = this.#end;
-		const behindLast = end ? end.pageIndex + (isAtPageStart(end) ? 0 : 1) : first + 1;
-		return this.#spine.slice(first, Math.max(first + 1, behindLast));
+		return selectCoveredPages(this.#spine, this.#start, this.#end);
 	}
 
 	getReaderPublication(): PdfReaderPublication {

@@ -62,6 +62,8 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 	#textContent: Promise<PdfTextContent> | null = null;
 	#textFrame: PdfTextLayerFrame | null = null;
 	#isTextReady = false;
+	/** The page is then done with its picture alone. */
+	#isTextMissing = false;
 	#container: HTMLElement | null = null;
 	/** Holds all that the page shows. */
 	#sheet: HTMLElement | null = null;
@@ -283,7 +285,7 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 	}
 
 	#publish(state: RenderableState): void {
-		this.#state.publish(state, this.#canvas.isReady() && this.#isTextReady);
+		this.#state.publish(state, this.#canvas.isReady() && (this.#isTextReady || this.#isTextMissing));
 	}
 
 	#attachTextFrame(sheet: HTMLElement): void {
@@ -312,6 +314,8 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		} catch (error) {
 			if (this.getState() !== RenderableState.DESTROYED) {
 				Logger.logWarning(error);
+				this.#isTextMissing = true;
+				this.#publish(this.getState());
 			}
 			return;
 		}

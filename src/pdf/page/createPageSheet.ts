@@ -1,4 +1,5 @@
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
+import { getAlignedOffset, getMargin } from "../../engine/view/spreadAlignment.ts";
 
 /** The box of the page's own proportions, in the middle of the room that the view gives to every page. */
 export function createPageSheet(
@@ -15,14 +16,9 @@ export function createPageSheet(
 		overflow: "hidden",
 		width: `${width}px`,
 		height: `${height}px`,
-		left: `${getMargin(room.width, width)}px`,
+		left: getAlignedOffset(room.width, width),
 		// Scrolled pages are only as high as they are.
 		top: `${isScrolled ? 0 : getMargin(room.height, height)}px`,
 	});
 	return sheet;
-}
-
-/** In whole pixels: a picture that lies between two is blurred. */
-function getMargin(room: number, size: number): number {
-	return Math.max(0, Math.floor((room - size) / 2));
 }

@@ -1,6 +1,7 @@
 import { Logger } from "../../core/logging/Logger.ts";
 import { logFailureAsWarning } from "../../core/logging/logFailure.ts";
 import type { IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
+import { RenderingCompletionWaiter } from "../../engine/view/runtime/RenderingCompletionWaiter.ts";
 import { createAbortedError, RendererError, RendererErrorType } from "../RendererError.ts";
 import type { PagedPageLoader } from "./PagedPageLoader.ts";
 import type { PagedView } from "./PagedView.ts";
@@ -102,7 +103,7 @@ export class PageSlotController {
 				this.#loader.unloadPage(page);
 				throw createAbortedError();
 			}
-			await this.#showWithNeighbours(page);
+			await this.#showWithNeighbours(page, instant);
 			this.#assertCurrent(navigation);
 			if (instant) {
 				this.#view.showAfterJump();
@@ -117,6 +118,9 @@ export class PageSlotController {
 			throw error;
 		}
 		this.#settle();
+		if (instant && this.#isCurrent(navigation)) {
+			this.#fillBothEnds(this.#slots.filter((slot) => slot.page));
+		}
 	}
 
 	drag(x: number, y: number): void {
@@ -211,7 +215,10 @@ export class PageSlotController {
 		}
 		this.#slots.sort((first, second) => first.distance - second.distance);
 		this.#markVisibleSlots();
-		const loaded = this.#slots.filter((slot) => slot.page && kept.includes(slot));
+		this.#fillBothEnds(this.#slots.filter((slot) => slot.page && kept.includes(slot)));
+	}
+
+	#fillBothEnds(loaded: readonly PageSlot[]): void {
 		const leftmost = loaded[0];
 		const rightmost = loaded[loaded.length - 1];
 		if (leftmost && rightmost) {
@@ -220,7 +227,7 @@ export class PageSlotController {
 		}
 	}
 
-	async #showWithNeighbours(page: IRenderableDocumentPage): Promise<void> {
+	async #showWithNeighbours(page: IRenderableDocumentPage, instant: boolean): Promise<void> {
 		for (const slot of this.#slots) {
 			this.#clear(slot);
 		}
@@ -233,16 +240,24 @@ export class PageSlotController {
 		this.#markVisibleSlots();
 		this.#visiblePagesTold = false;
 		this.#allSlotsTold = false;
-		const neighbours = Promise.all([
-			this.#fill(slot, -1).catch(logFailureAsWarning),
-			this.#fill(slot, 1).catch(logFailureAsWarning),
-		]);
-		let timer: ReturnType<typeof setTimeout> | undefined;
-		const patience = new Promise((resolve) => {
-			timer = setTimeout(resolve, longestNeighbourWaitMs);
+		const fill = (side: Side) => this.#fill(slot, side).catch(logFailureAsWarning);
+		if (!instant) {
+			await waitAtMost(longestNeighbourWaitMs, Promise.all([fill(-1), fill(1)]));
+			return;
+		}
+		// The reader looks at an empty or an old view, so what he is going to see comes before all other pages.
+		const visibleSides = ([-1, 1] as const).filter(
+			(side) => findSlot(this.#slots, slot.distance + side)?.visible,
+		);
+		const rendering = Promise.all(visibleSides.map(fill)).then(() => this.#waitForVisiblePages());
+		await waitAtMost(longestNeighbourWaitMs, rendering);
+	}
+
+	#waitForVisiblePages(): Promise<void> {
+		const pages = this.#slots.flatMap(({ page, visible }) => (page && visible ? [page] : []));
+		return new Promise((resolve) => {
+			new RenderingCompletionWaiter(pages, resolve);
 		});
-		await Promise.race([neighbours, patience]);
-		clearTimeout(timer);
 	}
 
 	/** Loads what is missing on one side of a page. Settles with the first neighbour; the others follow. */
@@ -366,6 +381,15 @@ export class PageSlotController {
 	#isTelling(): boolean {
 		return !this.#navigating && !this.#destroyed;
 	}
+}
+
+async function waitAtMost(milliseconds: number, work: Promise<unknown>): Promise<void> {
+	let timer: ReturnType<typeof setTimeout> | undefined;
+	const patience = new Promise((resolve) => {
+		timer = setTimeout(resolve, milliseconds);
+	});
+	await Promise.race([work, patience]);
+	clearTimeout(timer);
 }
 
 /** Assistive technology reads pages in the order of their elements. Only empty slots move: a frame would reload. */

@@ -5,6 +5,7 @@ import { LengthUtils } from "../../core/util/LengthUtils.ts";
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
 import type { IRendererRuntimeHost } from "../../engine/view/rendererTypes.ts";
 import { BaseRenderer } from "../BaseRenderer.ts";
+import type { PageFitRule } from "../pageFit.ts";
 import { getReadingAreaOffsets } from "./readingArea.ts";
 import { SingleDocumentScrollRendererRuntime } from "./SingleDocumentScrollRendererRuntime.ts";
 import {
@@ -48,9 +49,9 @@ export class SingleDocumentScrollRenderer extends BaseRenderer<
 	/** Fixed pages get no other column than text. */
 	protected override getPageSize(
 		{ width: viewWidth, height: viewHeight }: Dimensions,
-		preferredAspectRatio: number,
+		{ ignoreAspectRatio, preferredAspectRatio }: PageFitRule,
 	): Dimensions {
-		const { ignoreAspectRatio, maxWidth } = this.getOptions();
+		const { maxWidth } = this.getOptions();
 		const width = Math.min(
 			Math.trunc(LengthUtils.getLengthAsCssPixels(maxWidth, viewWidth)),
 			Math.trunc(viewWidth),

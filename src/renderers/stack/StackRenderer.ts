@@ -1,22 +1,20 @@
 import type { OptionsPatch } from "../../core/options/mergeOptions.ts";
-import { ContentDocumentFlowMode } from "../../core/publication/enumerations.ts";
 import { RendererSpreadMode } from "../../core/readingsystem/viewEnumerations.ts";
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
 import type { ActiveTransformData, IRendererRuntimeHost } from "../../engine/view/rendererTypes.ts";
 import { losesCharactersWithoutPerspective, Perspective } from "../animation/Perspective.ts";
-import { BaseRenderer } from "../BaseRenderer.ts";
+import { PagedRenderer } from "../paged/PagedRenderer.ts";
 import { PagedRendererRuntime } from "../paged/PagedRendererRuntime.ts";
-import { fitPage } from "../pageFit.ts";
+import { fitPage, type PageFitRule } from "../pageFit.ts";
 import { StackView } from "./StackView.ts";
 import { createDefaultStackOptions, type IStackRendererOptions } from "./stackOptions.ts";
 
 /** One page at a time, taken from the top of a pile. */
-export class StackRenderer extends BaseRenderer<IStackRendererOptions, StackRendererRuntime> {
+export class StackRenderer extends PagedRenderer<IStackRendererOptions, StackRendererRuntime> {
 	constructor(options?: OptionsPatch<IStackRendererOptions>) {
 		super(
 			{
 				createDefaultOptions: createDefaultStackOptions,
-				flowMode: ContentDocumentFlowMode.PAGINATED,
 				runtimeClass: StackRendererRuntime,
 				runtimeName: "StackRendererRuntime",
 				spreadMode: RendererSpreadMode.SINGLE_PAGE,
@@ -25,21 +23,8 @@ export class StackRenderer extends BaseRenderer<IStackRendererOptions, StackRend
 		);
 	}
 
-	protected override buildRuntime(host: IRendererRuntimeHost): StackRendererRuntime {
-		return new StackRendererRuntime(host, this.getOptions(), this.getPageSizeFor(host));
-	}
-
-	protected override passOptions(runtime: StackRendererRuntime, options: IStackRendererOptions): void {
-		runtime.setOptions(options);
-	}
-
-	protected override getPageSize(
-		readerViewDimensions: Dimensions,
-		preferredAspectRatio: number,
-		allFixedLayout: boolean,
-	): Dimensions {
-		const { ignoreAspectRatio } = this.getOptions();
-		return fitPage(readerViewDimensions, { allFixedLayout, ignoreAspectRatio, preferredAspectRatio });
+	protected override getPageSize(readerViewDimensions: Dimensions, rule: PageFitRule): Dimensions {
+		return fitPage(readerViewDimensions, rule);
 	}
 }
 

@@ -1,11 +1,10 @@
 import type { OptionsPatch } from "../../core/options/mergeOptions.ts";
-import { ContentDocumentFlowMode } from "../../core/publication/enumerations.ts";
 import { RendererSpreadMode } from "../../core/readingsystem/viewEnumerations.ts";
 import { Axis } from "../../core/util/enumerations.ts";
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
 import type { IRendererRuntimeHost } from "../../engine/view/rendererTypes.ts";
-import { BaseRenderer } from "../BaseRenderer.ts";
-import { fitPage, roundDimensions } from "../pageFit.ts";
+import { PagedRenderer } from "../paged/PagedRenderer.ts";
+import { fitPage, type PageFitRule, roundDimensions } from "../pageFit.ts";
 import { createDefaultRendererOptions } from "../rendererOptions.ts";
 import { SwipeRendererRuntime } from "./SwipeRendererRuntime.ts";
 import type { ISwipeRendererOptions } from "./SwipeView.ts";
@@ -17,7 +16,7 @@ export interface ISinglePageSwipeRendererOptions extends ISwipeRendererOptions {
 }
 
 /** One page at a time, pushed aside by its neighbour. */
-export class SinglePageSwipeRenderer extends BaseRenderer<
+export class SinglePageSwipeRenderer extends PagedRenderer<
 	ISinglePageSwipeRendererOptions,
 	SinglePageSwipeRendererRuntime
 > {
@@ -32,7 +31,6 @@ export class SinglePageSwipeRenderer extends BaseRenderer<
 					showPageBackgroundShadow: false,
 					useWindowDimensionsForPageContainers: true,
 				}),
-				flowMode: ContentDocumentFlowMode.PAGINATED,
 				runtimeClass: SinglePageSwipeRendererRuntime,
 				runtimeName: "SinglePageSwipeRendererRuntime",
 				spreadMode: RendererSpreadMode.SINGLE_PAGE,
@@ -41,24 +39,7 @@ export class SinglePageSwipeRenderer extends BaseRenderer<
 		);
 	}
 
-	protected override buildRuntime(host: IRendererRuntimeHost): SinglePageSwipeRendererRuntime {
-		return new SinglePageSwipeRendererRuntime(host, this.getOptions(), this.getPageSizeFor(host));
-	}
-
-	protected override passOptions(
-		runtime: SinglePageSwipeRendererRuntime,
-		options: ISinglePageSwipeRendererOptions,
-	): void {
-		runtime.setOptions(options);
-	}
-
-	protected override getPageSize(
-		readerViewDimensions: Dimensions,
-		preferredAspectRatio: number,
-		allFixedLayout: boolean,
-	): Dimensions {
-		const { ignoreAspectRatio } = this.getOptions();
-		const rule = { allFixedLayout, ignoreAspectRatio, preferredAspectRatio };
+	protected override getPageSize(readerViewDimensions: Dimensions, rule: PageFitRule): Dimensions {
 		return roundDimensions(fitPage(readerViewDimensions, rule));
 	}
 }

@@ -1,11 +1,10 @@
 import type { OptionsPatch } from "../../core/options/mergeOptions.ts";
-import { ContentDocumentFlowMode } from "../../core/publication/enumerations.ts";
 import { RendererSpreadMode } from "../../core/readingsystem/viewEnumerations.ts";
 import { Axis } from "../../core/util/enumerations.ts";
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
 import type { IRendererRuntimeHost } from "../../engine/view/rendererTypes.ts";
-import { BaseRenderer } from "../BaseRenderer.ts";
-import { fitPage, halveWidth, roundDimensions } from "../pageFit.ts";
+import { PagedRenderer } from "../paged/PagedRenderer.ts";
+import { fitPage, halveWidth, type PageFitRule, roundDimensions } from "../pageFit.ts";
 import { createDefaultRendererOptions } from "../rendererOptions.ts";
 import { SwipeRendererRuntime } from "./SwipeRendererRuntime.ts";
 import type { ISwipeRendererOptions } from "./SwipeView.ts";
@@ -16,7 +15,7 @@ export interface ISpreadSwipeRendererOptions extends ISwipeRendererOptions {
 }
 
 /** Two pages side by side, pushed aside by the next two. */
-export class SpreadSwipeRenderer extends BaseRenderer<
+export class SpreadSwipeRenderer extends PagedRenderer<
 	ISpreadSwipeRendererOptions,
 	SpreadSwipeRendererRuntime
 > {
@@ -30,7 +29,6 @@ export class SpreadSwipeRenderer extends BaseRenderer<
 					rubberBandElasticity: 0.65,
 					useWindowDimensionsForPageContainers: true,
 				}),
-				flowMode: ContentDocumentFlowMode.PAGINATED,
 				runtimeClass: SpreadSwipeRendererRuntime,
 				runtimeName: "SpreadSwipeRendererRuntime",
 				spreadMode: RendererSpreadMode.TWO_PAGES,
@@ -39,24 +37,7 @@ export class SpreadSwipeRenderer extends BaseRenderer<
 		);
 	}
 
-	protected override buildRuntime(host: IRendererRuntimeHost): SpreadSwipeRendererRuntime {
-		return new SpreadSwipeRendererRuntime(host, this.getOptions(), this.getPageSizeFor(host));
-	}
-
-	protected override passOptions(
-		runtime: SpreadSwipeRendererRuntime,
-		options: ISpreadSwipeRendererOptions,
-	): void {
-		runtime.setOptions(options);
-	}
-
-	protected override getPageSize(
-		readerViewDimensions: Dimensions,
-		preferredAspectRatio: number,
-		allFixedLayout: boolean,
-	): Dimensions {
-		const { ignoreAspectRatio } = this.getOptions();
-		const rule = { allFixedLayout, ignoreAspectRatio, preferredAspectRatio };
+	protected override getPageSize(readerViewDimensions: Dimensions, rule: PageFitRule): Dimensions {
 		return roundDimensions(fitPage(halveWidth(readerViewDimensions), rule));
 	}
 }

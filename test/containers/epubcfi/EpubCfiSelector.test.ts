@@ -1,6 +1,8 @@
 import { describe, expect, it } from "vitest";
 import { EpubCfiFragmentSelectorParser } from "../../../src/containers/epubcfi/EpubCfiFragmentSelectorParser.ts";
 import { UnknownFragmentSelector } from "../../../src/core/locators/FragmentSelector.ts";
+import { LocatorFactory } from "../../../src/core/locators/LocatorFactory.ts";
+import { SelectorFactory } from "../../../src/core/locators/SelectorFactory.ts";
 
 function parse(text: string) {
 	const selector = new EpubCfiFragmentSelectorParser().parseFragment(text);
@@ -44,4 +46,14 @@ it("collapses ranges without changing them, and leaves positions as they are", (
 	expect(parse("epubcfi(/4/2/1,:3,:7)").collapseToStart().getValue()).toBe("epubcfi(/4/2/1:3)");
 	const position = parse("epubcfi(/4,/2)");
 	expect(position.collapseToStart()).toBe(position);
+});
+
+it("keeps the letters of an id in a locator's record, while its text form is a URL", () => {
+	const factory = new LocatorFactory(new SelectorFactory([new EpubCfiFragmentSelectorParser()]));
+	const record = { sourceUrl: "urn:book", selectors: ["epubcfi(/6/4!/4[süd]/1:3)"] };
+	const locator = factory.parse(record).locator;
+	expect(locator?.toJSON()).toEqual(record);
+	const encoded = "urn:book#epubcfi(/6/4!/4[s%C3%BCd]/1:3)";
+	expect(String(factory.parse(String(locator)).locator)).toBe(encoded);
+	expect(String(factory.parse(encoded).locator)).toBe(encoded);
 });

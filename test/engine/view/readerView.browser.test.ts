@@ -120,6 +120,23 @@ describe("a reader view", () => {
 		},
 	);
 
+	it("asks the book for its aspect ratio only when a renderer needs it", async () => {
+		const { view, renderer, publication } = open({
+			publication: { pageAspectRatio: 0.7 },
+			renderer: { fillsView: true },
+		});
+		const fetchRatio = vi.spyOn(publication, "fetchPreferredPageAspectRatio");
+		view.setReaderDocuments([]);
+		view.setReaderDocuments(publication.documents);
+		await view.goToStart();
+		expect(fetchRatio).not.toHaveBeenCalled();
+		expect(renderer.runtimes.pop()?.host.getPreferredPageAspectRatio()).toBe(10 / 15);
+		const other = new FakeRenderer({ area: 2 });
+		view.addRenderer(other);
+		await expect.poll(() => other.runtimes.pop()?.host.getPreferredPageAspectRatio()).toBe(0.7);
+		expect(fetchRatio).toHaveBeenCalledOnce();
+	});
+
 	it("asks the next book for its aspect ratio after an empty list", async () => {
 		const { view, renderer, publication } = open({ publication: { pageAspectRatio: 0.7 } });
 		view.setReaderDocuments([]);

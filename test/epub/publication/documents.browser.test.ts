@@ -31,12 +31,22 @@ describe("a document shown whole", () => {
 		expect(frame?.style.visibility).toBe("");
 	});
 
-	it("may be a picture", async () => {
+	it("keeps vertical text and columns within its width", async () => {
+		const style = "writing-mode: vertical-rl; column-count: 2";
+		const chapter = `<html xmlns="http://www.w3.org/1999/xhtml" style="${style}"><head><title>T</title></head>
+			<body><p>${"人の世を作ったものは神でもなければ鬼でもない。".repeat(200)}</p></body></html>`;
+		const { frame } = await show({ "one.xhtml": chapter });
+		const { left = 0, right = 0 } = frame?.contentDocument?.querySelector("p")?.getBoundingClientRect() ?? {};
+		expect([left >= 0, right > 300, right <= 400]).toEqual([true, true, true]);
+		expect(frame?.offsetHeight).toBeGreaterThan(1200);
+	});
+
+	it("may be a picture that shows another one", async () => {
 		vi.spyOn(console, "warn").mockImplementation(() => {});
-		const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 200"><rect width="9" height="9"/></svg>`;
-		const { frame, readerPublication } = await show({ "one.svg": svg });
+		const svg = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 300 200"><image xlink:href="two.svg"/></svg>`;
+		const { frame, readerPublication } = await show({ "one.svg": svg, "two.svg": svg });
 		expect([frame?.style.width, frame?.style.height]).toEqual(["300px", "200px"]);
-		expect(frame?.contentDocument?.querySelector("rect")).not.toBeNull();
+		expect(frame?.contentDocument?.querySelector("image")?.href.baseVal).toMatch(/two\.svg$/);
 		const location = await readerPublication.getSpine()[0]?.fetchContentLocationForEntireDocument();
 		expect(location?.getPositions()).toEqual({
 			start: { path: [], offset: 0 },
@@ -47,6 +57,17 @@ describe("a document shown whole", () => {
 });
 
 describe("the size that a document declares", () => {
+	it("is read again after a failure", async () => {
+		const page = `<html xmlns="http://www.w3.org/1999/xhtml"><head>
+			<meta name="viewport" content="width=30, height=40"/></head><body/></html>`;
+		const { backing, engine, readerPublication } = await openBook(writeBook({ "one.xhtml": page }));
+		close = () => engine.destroy();
+		vi.spyOn(backing, "fetch").mockRejectedValueOnce(new Error("offline"));
+		const [document] = readerPublication.getSpine();
+		await expect(document?.fetchViewportDimensions()).rejects.toThrow("offline");
+		expect(await document?.fetchViewportDimensions()).toEqual({ width: 30, height: 40 });
+	});
+
 	const head = (content: string) => `<html><head><meta name="viewport" content="${content}"/></head></html>`;
 	const svg = (attributes: string) => `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}/>`;
 

@@ -75,6 +75,17 @@ describe("the order of locations", () => {
 		}
 	});
 
+	it("takes the start of a document and that of its first text for one place", async () => {
+		const publication = await open({ "a.xhtml": " <p>ab</p>" });
+		const page = await publication.fetchContentLocation(cfi("/6/2!/4,/1:0,/2"));
+		const start = await publication.fetchContentLocation(cfi("/6/2!/0"));
+		expect([page.contains(start), start.isBefore(page), page.collapseToStart().equals(start)]).toEqual([
+			true,
+			false,
+			true,
+		]);
+	});
+
 	it("is none between publications, and ranges need it", async () => {
 		const publication = await open({ "a.xhtml": "<p>a</p>", "b.xhtml": "<p>b</p>", "c.xhtml": "<p>c</p>" });
 		const [a, b] = publication.getSpine().map((document) => document.getContentLocation());

@@ -12,6 +12,7 @@ import type {
 	TopOffsets,
 } from "../renderableTypes.ts";
 import type { NavigationContentRanges } from "../rendererTypes.ts";
+import { setSpreadAlignment } from "../spreadAlignment.ts";
 import type { VisibleContentRects } from "../VisibleContentRects.ts";
 
 /** A page in the place of the spread that the page stream gave it. */
@@ -135,6 +136,7 @@ export class SpreadSlotPage implements IRenderableDocumentPage {
 	}
 
 	renderTo(element: HTMLElement): void {
+		setSpreadAlignment(element, this.#spreadSlot);
 		this.page.renderTo(element);
 	}
 

@@ -8,12 +8,13 @@ import {
 	VhToPxPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
-import type { MediaElementEntry } from "./MediaSourceProcessor.ts";
+import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
 
 export interface SvgDocumentParts extends ProcessedDocumentParts {
 	viewportDimensions: { width: number; height: number };
 	svgRoot: Element;
+	media: MediaSourceProcessor;
 }
 
 /** A prepared picture: an HTML page that holds nothing else. */
@@ -43,9 +44,8 @@ export class SvgProcessedDocument extends ProcessedDocument<SvgDocumentParts> {
 		return false;
 	}
 
-	/** Pictures run scripted, and load their media themselves. */
 	getMediaElements(): readonly MediaElementEntry[] {
-		return [];
+		return this.parts.media.getMediaElements();
 	}
 
 	getMediaType(): string {

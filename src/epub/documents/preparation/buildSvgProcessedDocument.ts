@@ -55,6 +55,7 @@ export function buildSvgProcessedDocument(
 
 		const documentUrl = contentDocument.getContentUrl();
 		const provider = publicationResources.getResourceProvider();
+		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
 		const inlineScripts = new InlineScriptProcessor();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
@@ -62,7 +63,7 @@ export function buildSvgProcessedDocument(
 		transformer.addProcessors([
 			new DataAttributeStripper(),
 			new AutoplayProcessor(),
-			new MediaSourceProcessor(documentUrl),
+			media,
 			inlineScripts,
 			stylesheets,
 			scripts,
@@ -88,6 +89,7 @@ export function buildSvgProcessedDocument(
 			inlineScripts,
 			stylesheets,
 			svgRoot,
+			media,
 			release: held.release,
 		});
 	});

@@ -20,6 +20,7 @@ import { ensureHead } from "./ensureHead.ts";
 import { HeadFilterProcessor, ViewportProcessor } from "./headProcessors.ts";
 import { type IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
+import { MathFenceProcessor } from "./MathFenceProcessor.ts";
 import { MathMlDetector } from "./MathMlDetector.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
@@ -78,6 +79,7 @@ export function buildXhtmlProcessedDocument(
 			inlineScripts,
 			iframes,
 			math,
+			new MathFenceProcessor(),
 		]);
 		const { enableTextSplit, maxTextNodeLength } = options.textSplitOptions;
 		if (forPagination && enableTextSplit) {

@@ -42,13 +42,20 @@ export class FontLoaderPlugin implements IStylesheetPlugin {
 	readonly #inline: boolean;
 	readonly #defaultFontFamily: string | null;
 	readonly #fontSet: IFontSetOptions | null;
+	readonly #isTextless: boolean;
 	#fontFamilyNames: string[] = [];
 
 	/** With `inline` the fonts are written into the stylesheets as data URLs. */
-	constructor(inline: boolean, defaultFontFamily: string | null, fontSet: IFontSetOptions | null) {
+	constructor(
+		inline: boolean,
+		defaultFontFamily: string | null,
+		fontSet: IFontSetOptions | null,
+		isTextless = false,
+	) {
 		this.#inline = inline;
 		this.#defaultFontFamily = defaultFontFamily;
 		this.#fontSet = fontSet;
+		this.#isTextless = isTextless;
 	}
 
 	/** The families that the document must wait for. */
@@ -64,7 +71,12 @@ export class FontLoaderPlugin implements IStylesheetPlugin {
 		};
 		return {
 			name: "fontLoader",
-			options: { inline: this.#inline, defaultFontFamily: this.#defaultFontFamily, fontSet },
+			options: {
+				inline: this.#inline,
+				defaultFontFamily: this.#defaultFontFamily,
+				fontSet,
+				...(this.#isTextless ? { isTextless: true } : {}),
+			},
 		};
 	}
 

@@ -18,7 +18,13 @@ export interface StylesheetPluginOptions {
 	};
 	defaultReflowableCss: { removeTopMarginsOnFragmentedElements: boolean };
 	firstPseudoSelectorRewriter: null;
-	fontLoader: { inline: boolean; defaultFontFamily: string | null; fontSet: IFontSetOptions | null };
+	fontLoader: {
+		inline: boolean;
+		defaultFontFamily: string | null;
+		fontSet: IFontSetOptions | null;
+		/** Of the book's fonts, only what the styles themselves write with is needed. */
+		isTextless?: true;
+	};
 	fontScale: { scaleFactor: number };
 	forceOpaqueDocumentBackground: null;
 	import: null;

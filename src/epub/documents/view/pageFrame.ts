@@ -1,5 +1,7 @@
+import { ContentDocumentFlowMode } from "../../../core/publication/enumerations.ts";
 import { LengthUtils } from "../../../core/util/LengthUtils.ts";
 import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
+import { getAlignedOffset, getMargin } from "../../../engine/view/spreadAlignment.ts";
 
 /** The box in a page's slot that holds the iframe. */
 export interface PageFrame {
@@ -50,13 +52,19 @@ function fitViewport(
 	context: IRenderableDocumentContext,
 ): PageFrame {
 	const { width, height } = context.getConstrainedPageDimensions(viewport);
-	const scale = context.getConstrainedPageScaleFactor(viewport);
+	const room = context.getConstrainedPageDimensions();
+	// The box is a little larger than the page is by its proportions, and that must not show as a line at its edge.
+	const scale = Math.max(width / viewport.width, height / viewport.height);
+	const isScrolled = !context
+		.getRenderer()
+		.getSupportedFlowModes()
+		.includes(ContentDocumentFlowMode.PAGINATED);
 	Object.assign(container.style, {
 		width: `${width}px`,
 		height: `${height}px`,
-		// Centred. Where the slot is as high as its content the percentage, and with it the whole offset, is nothing.
-		left: `calc(50% - ${width / 2}px)`,
-		top: `calc(50% - ${height / 2}px)`,
+		left: getAlignedOffset(room.width, width),
+		// Scrolled pages are only as high as they are.
+		top: `${isScrolled ? 0 : getMargin(room.height, height)}px`,
 	});
 	Object.assign(iframe.style, {
 		width: `${viewport.width}px`,

@@ -7,9 +7,14 @@ import { ContentSecurityPolicyProcessor } from "../preparation/ContentSecurityPo
 import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
+import { showsText } from "../preparation/showsText.ts";
 import { BackgroundImageFilterPlugin } from "../stylesheets/BackgroundImageFilterPlugin.ts";
 import { FontLoaderPlugin } from "../stylesheets/resultPlugins.ts";
-import { DefaultReflowableCssPlugin, UrlLoaderPlugin } from "../stylesheets/stylesheetPlugins.ts";
+import {
+	DefaultReflowableCssPlugin,
+	UnsupportedReflowDeclarationRemoverPlugin,
+	UrlLoaderPlugin,
+} from "../stylesheets/stylesheetPlugins.ts";
 import { SameOriginDocumentView } from "./SameOriginDocumentView.ts";
 
 /** Finishes a document for a frame of the reader page's own origin, where nothing of the book may run. */
@@ -30,7 +35,12 @@ export async function prepareSameOriginDocumentView(
 		.getContext()
 		.getReaderViewOptions().publicationStyleOptions;
 	const allowFontSet = reflowable || options.fixedLayoutStyleOptions.allowFontSetCustomization;
-	const fontLoader = new FontLoaderPlugin(false, defaultFontFamily, allowFontSet ? fontSet : null);
+	const fontLoader = new FontLoaderPlugin(
+		false,
+		defaultFontFamily,
+		allowFontSet ? fontSet : null,
+		!showsText(processedDocument.getSourceDocument()),
+	);
 	const backgroundImageFilter = new BackgroundImageFilterPlugin(
 		readerDocument.getSourceContentDocument(),
 		processedDocument.getSourceDocument(),
@@ -45,7 +55,13 @@ export async function prepareSameOriginDocumentView(
 						new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
 					]
 				: [backgroundImageFilter],
-			pass3Plugins: [new UrlLoaderPlugin(allowRemote, false), fontLoader],
+			pass3Plugins: [
+				// Readers scroll downwards only: vertical text would run out of the page at its side, and columns would
+				// send them back up.
+				...(reflowable ? [new UnsupportedReflowDeclarationRemoverPlugin()] : []),
+				new UrlLoaderPlugin(allowRemote, false),
+				fontLoader,
+			],
 		}),
 		processedDocument.transformDocument([
 			new ElementWhitelistProcessor(options.elementWhitelistOptions),

@@ -102,7 +102,11 @@ export abstract class EpubReaderDocument implements IEpubReaderDocument {
 	}
 
 	fetchViewportDimensions(): Promise<ViewportDimensions | null> {
-		this.#viewportDimensions ??= this.readViewportDimensions();
+		this.#viewportDimensions ??= this.readViewportDimensions().catch((error) => {
+			// Else a page whose bytes failed once could never be shown.
+			this.#viewportDimensions = null;
+			throw error;
+		});
 		return this.#viewportDimensions;
 	}
 

@@ -25,11 +25,11 @@ export function doSpansIntersect(span: LocationSpan, other: LocationSpan): boole
 
 export function areSpansEqual(span: LocationSpan, other: LocationSpan): boolean {
 	const isSameEnd =
-		span.end && other.end ? compareDomPositions(span.end, other.end) === 0 : span.end === other.end;
+		span.end && other.end ? comparePositions(span.end, other.end) === 0 : span.end === other.end;
 	return (
 		span.firstDocument === other.firstDocument &&
 		span.lastDocument === other.lastDocument &&
-		compareDomPositions(span.start, other.start) === 0 &&
+		comparePositions(span.start, other.start) === 0 &&
 		isSameEnd
 	);
 }
@@ -78,7 +78,15 @@ function comparePoints(
 	otherPosition: DomPosition,
 ): number {
 	return (
-		document.getIndexInSpine() - otherDocument.getIndexInSpine() ||
-		compareDomPositions(position, otherPosition)
+		document.getIndexInSpine() - otherDocument.getIndexInSpine() || comparePositions(position, otherPosition)
 	);
+}
+
+/** Before a document's content and before its first text are one place: locators name now this, now that. */
+function comparePositions(position: DomPosition, other: DomPosition): number {
+	return isDocumentStart(position) && isDocumentStart(other) ? 0 : compareDomPositions(position, other);
+}
+
+function isDocumentStart({ path, offset }: DomPosition): boolean {
+	return offset === 0 && path.every((step) => step === 0);
 }

@@ -73,16 +73,16 @@ export class EpubNavigationDocumentParser {
 		let target: NavigationTarget | null = null;
 		let children: EpubNavigationItem[] = [];
 		for (const child of getChildElements(entry)) {
-			const text = textContentOf(child) ?? "";
 			switch (localNameOf(child)) {
 				case "a": {
 					const href = getAttribute(child, "href");
+					const text = textContentOf(child) ?? "";
 					target = href ? this.#targets.resolve(href) : target;
 					label = isNonBlankText(text) ? text : (getAttribute(child, "title") ?? "");
 					break;
 				}
 				case "span":
-					label = text;
+					label = textContentOf(child) ?? "";
 					break;
 				case "ol":
 					children = this.#parseNavList(child);

@@ -1,16 +1,14 @@
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
+import { rootOf } from "../../documents/dom/documentMembers.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { FontLoadWaiter } from "../../documents/layout/FontLoadWaiter.ts";
 import { fixNegativeMargins } from "../../documents/layout/fixNegativeMargins.ts";
-import { HorizontalOverflowFixer } from "../../documents/layout/HorizontalOverflowFixer.ts";
-import { MarginOverflowFixer } from "../../documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../documents/layout/MediaLoadWaiter.ts";
-import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
@@ -18,10 +16,15 @@ import {
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { configureSameOriginIframe } from "../../documents/view/configureSameOriginIframe.ts";
 import { IframeDocumentView } from "../../documents/view/IframeDocumentView.ts";
+import { DeferredContent } from "./DeferredContent.ts";
+import { fixLayout } from "./fixLayout.ts";
+import { loadFontsAhead } from "./loadFontsAhead.ts";
 
 /** Lays a chapter out in a hidden frame of one page's size, where it is then cut into pages. */
 export class ReflowedDocumentView extends IframeDocumentView {
 	readonly #fontFamilyNames: readonly string[];
+	readonly #deferredContent: DeferredContent;
+	#isMitigated = false;
 	/** Raised at every load and removal: work begun under another number is stale. */
 	#generation = 0;
 
@@ -32,6 +35,15 @@ export class ReflowedDocumentView extends IframeDocumentView {
 	) {
 		super(processedDocument, locatorContext);
 		this.#fontFamilyNames = fontFamilyNames;
+		this.#deferredContent = new DeferredContent(
+			processedDocument.getRootElement(),
+			processedDocument.getNegativeMarginSelectors() ?? [],
+			(elements) => this.#fitIntoWidth(elements),
+		);
+	}
+
+	getDeferredContent(): DeferredContent {
+		return this.#deferredContent;
 	}
 
 	override configureIframe(iframe: HTMLIFrameElement): void {
@@ -70,18 +82,26 @@ export class ReflowedDocumentView extends IframeDocumentView {
 
 	/** Everything that changes heights must be done before the first cut. */
 	async #fixLayout(iframe: HTMLIFrameElement, generation: number): Promise<void> {
+		const deferredContent = this.#deferredContent;
+		deferredContent.attachTo(this.#getDocument(iframe, generation));
 		if (this.#fontFamilyNames.length > 0) {
-			await this.#transform(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
+			if (!deferredContent.isEmpty()) {
+				loadFontsAhead(this.#getDocument(iframe, generation));
+			}
+			await this.#transform(iframe, generation, new FontLoadWaiter(this.#fontFamilyNames));
 		}
-		await this.#transform(iframe, generation, [new MediaLoadWaiter()]);
-		fixNegativeMargins(
-			this.#getDocument(iframe, generation),
-			this.processedDocument.getNegativeMarginSelectors() ?? [],
-		);
-		await this.#transform(iframe, generation, [new MarginOverflowFixer()]);
-		const overflowFixer = new HorizontalOverflowFixer();
-		await this.#transform(iframe, generation, [overflowFixer, new TableLayoutFixer()]);
-		if (overflowFixer.isMitigated()) {
+		await this.#transform(iframe, generation, new MediaLoadWaiter());
+		const document = this.#getDocument(iframe, generation);
+		fixNegativeMargins(document, this.processedDocument.getNegativeMarginSelectors() ?? []);
+		const root = rootOf(document);
+		this.#fitIntoWidth(root ? [root] : []);
+		deferredContent.hideMeasured();
+	}
+
+	#fitIntoWidth(elements: readonly Element[]): void {
+		const isMitigated = fixLayout(elements);
+		if (isMitigated && !this.#isMitigated) {
+			this.#isMitigated = true;
 			Logger.logInfo(
 				new EpubFormatAdapterError(
 					EpubFormatAdapterErrorType.CONTENT_DOCUMENT_HORIZONTAL_OVERFLOW_MITIGATED,
@@ -94,10 +114,10 @@ export class ReflowedDocumentView extends IframeDocumentView {
 	async #transform(
 		iframe: HTMLIFrameElement,
 		generation: number,
-		processors: readonly IDocumentProcessor[],
+		processor: IDocumentProcessor,
 	): Promise<void> {
 		const transformer = new ContentDocumentTransformer();
-		transformer.addProcessors(processors);
+		transformer.addProcessors([processor]);
 		await transformer.transform(this.#getDocument(iframe, generation));
 		this.#getDocument(iframe, generation);
 	}

@@ -23,6 +23,7 @@ import { getDocumentEnd } from "../locations/locationsInDocument.ts";
 import { IframeReflowDocument } from "../reflow/IframeReflowDocument.ts";
 import type { ReflowEngine } from "../reflow/ReflowEngine.ts";
 import { type ReflowResult, ReflowResultType } from "../reflow/reflowTypes.ts";
+import { type DeferredContent, removeDeferralStyle } from "./DeferredContent.ts";
 import {
 	EpubPageFragmentationContext,
 	EpubReflowedRenderableDocument,
@@ -38,6 +39,7 @@ export interface LaidOutChapter {
 	readonly iframe: HTMLIFrameElement;
 	/** Holds the frame. */
 	readonly host: HTMLElement;
+	readonly deferredContent: DeferredContent;
 }
 
 /** Cuts a chapter into pages, each when it is asked for. */
@@ -69,7 +71,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		this.#engine = engine;
 		this.#locatorContext = locatorContext;
 		this.#options = options;
-		this.#remaining = new IframeReflowDocument(chapter.iframe);
+		this.#remaining = new IframeReflowDocument(chapter.iframe, chapter.deferredContent);
 		const { contentDocument } = chapter.iframe;
 		const root = contentDocument && rootOf(contentDocument);
 		const contentRoot = contentDocument && contentRootOf(contentDocument);
@@ -80,7 +82,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			);
 		}
 		this.#shell = createShell(contentDocument, root);
-		this.#documentHeight = contentRoot.scrollHeight;
+		this.#documentHeight = chapter.deferredContent.estimateHeight(contentRoot);
 		this.#documentWidth = contentRoot.scrollWidth;
 		this.#remainingHeight = this.#documentHeight;
 	}
@@ -178,7 +180,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	}
 
 	#notePage(result: ReflowResult): ReflowedPagePlace {
-		const { processedDocument, iframe } = this.#chapter;
+		const { processedDocument, iframe, deferredContent } = this.#chapter;
 		const pageIndex = this.#pages.length;
 		const startOffset = this.#documentHeight - this.#remainingHeight;
 		const start = this.#getRemainingStart();
@@ -186,7 +188,8 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		const isCut = result.breakOffset !== null;
 		const end = isCut ? this.#getRemainingStart() : getDocumentEnd(processedDocument.getSourceDocument());
 		const contentRoot = iframe.contentDocument && contentRootOf(iframe.contentDocument);
-		this.#remainingHeight = isCut && contentRoot ? contentRoot.scrollHeight : 0;
+		this.#remainingHeight =
+			isCut && contentRoot ? Math.min(deferredContent.estimateHeight(contentRoot), this.#remainingHeight) : 0;
 		return {
 			pageIndex,
 			// Where a chapter begins says nothing about its further pages.
@@ -268,7 +271,9 @@ function createShell(document: Document, root: Element): Element {
 	const shell = root.cloneNode(false) as Element;
 	const head = headOf(document);
 	if (head) {
-		insertNode(shell, head.cloneNode(true), null);
+		const copy = head.cloneNode(true) as Element;
+		removeDeferralStyle(copy);
+		insertNode(shell, copy, null);
 	}
 	return shell;
 }

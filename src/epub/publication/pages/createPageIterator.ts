@@ -11,6 +11,7 @@ import type { IProcessedDocument } from "../../documents/preparation/IProcessedD
 import { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import type { ReaderDocumentTools } from "../documents/EpubReaderDocument.ts";
 import { prepareReflowedDocumentView } from "./prepareReflowedDocumentView.ts";
+import type { ReflowedDocumentView } from "./ReflowedDocumentView.ts";
 import { ReflowedPageIterator } from "./ReflowedPageIterator.ts";
 
 /** Lays a chapter out, ready to be cut into pages. */
@@ -28,7 +29,8 @@ export async function createPageIterator(
 		null,
 		true,
 	);
-	const renderable = await createRenderable(processedDocument, tools, options);
+	const view = await prepareView(processedDocument, tools, options);
+	const renderable = new EpubRenderableDocument(view, tools.locatorContext);
 	const host = createHiddenHost(context);
 	try {
 		renderable.renderTo(host);
@@ -38,7 +40,7 @@ export async function createPageIterator(
 			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 		}
 		return new ReflowedPageIterator(
-			{ processedDocument, renderable, iframe, host },
+			{ processedDocument, renderable, iframe, host, deferredContent: view.getDeferredContent() },
 			tools.reflowEngineProvider.getReflowEngine(),
 			tools.locatorContext,
 			options,
@@ -50,14 +52,13 @@ export async function createPageIterator(
 	}
 }
 
-async function createRenderable(
+async function prepareView(
 	processedDocument: IProcessedDocument,
 	{ locatorContext }: ReaderDocumentTools,
 	options: IEpubReaderPublicationOptions,
-): Promise<EpubRenderableDocument> {
+): Promise<ReflowedDocumentView> {
 	try {
-		const view = await prepareReflowedDocumentView(processedDocument, locatorContext, options);
-		return new EpubRenderableDocument(view, locatorContext);
+		return await prepareReflowedDocumentView(processedDocument, locatorContext, options);
 	} catch (error) {
 		processedDocument.destroy();
 		throw error;

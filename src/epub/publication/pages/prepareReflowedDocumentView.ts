@@ -7,6 +7,7 @@ import { ContentSecurityPolicyProcessor } from "../../documents/preparation/Cont
 import { ElementWhitelistProcessor } from "../../documents/preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
+import { showsText } from "../../documents/preparation/showsText.ts";
 import { BackgroundImageFilterPlugin } from "../../documents/stylesheets/BackgroundImageFilterPlugin.ts";
 import { FontLoaderPlugin } from "../../documents/stylesheets/resultPlugins.ts";
 import {
@@ -33,6 +34,7 @@ export async function prepareReflowedDocumentView(
 		false,
 		publicationStyleOptions.defaultFontFamily,
 		publicationStyleOptions.fontSet,
+		!showsText(processedDocument.getSourceDocument()),
 	);
 
 	await Promise.all([

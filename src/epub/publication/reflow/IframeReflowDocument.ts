@@ -1,12 +1,15 @@
 import { IframePageMeasurer } from "./measure/IframePageMeasurer.ts";
-import type { IReflowDocument, IReflowPageMeasurer } from "./reflowTypes.ts";
+import type { IReflowContinuation, IReflowDocument, IReflowPageMeasurer } from "./reflowTypes.ts";
 
 /** A chapter in a loaded frame that is exactly as large as one page. */
 export class IframeReflowDocument implements IReflowDocument {
 	private readonly pageMeasurer: IReflowPageMeasurer;
 	private isConsumed = false;
 
-	constructor(private readonly iframe: HTMLIFrameElement) {
+	constructor(
+		private readonly iframe: HTMLIFrameElement,
+		private readonly continuation: IReflowContinuation | null = null,
+	) {
 		this.pageMeasurer = new IframePageMeasurer(iframe);
 	}
 
@@ -22,6 +25,14 @@ export class IframeReflowDocument implements IReflowDocument {
 
 	getPageMeasurer(): IReflowPageMeasurer {
 		return this.pageMeasurer;
+	}
+
+	getLastNode(): Node | null {
+		return this.continuation?.getLastNode() ?? null;
+	}
+
+	layOutMore(): boolean {
+		return this.continuation?.layOutMore() ?? false;
 	}
 
 	onAllContentConsumed(): void {

@@ -47,7 +47,13 @@ export class ReflowEngine {
 			throw new ReflowEngineError(ReflowEngineErrorType.ROOT_IS_NO_HTML_ELEMENT);
 		}
 		try {
-			return this.cutPage(document, this.readPage(document, root));
+			let result: ReflowResult | null = null;
+			while (!result) {
+				const state = this.readPage(document, root);
+				const needsMore = !state.isDone() && document.layOutMore();
+				result = needsMore ? null : this.cutPage(document, state);
+			}
+			return result;
 		} finally {
 			releaseMeasuringRange(root.ownerDocument);
 			this.config.forgetStyles();
@@ -63,11 +69,12 @@ export class ReflowEngine {
 			new OverflowDetector(this.config, state),
 			new ForcedBreakCollector(this.config, state),
 		);
-		walkNodes(builder, root);
+		walkNodes(builder, root, document.getLastNode() ?? root, root);
 		return state;
 	}
 
-	private cutPage(document: IReflowDocument, state: ReflowRunState): ReflowResult {
+	/** Null when more had to be laid out for it, so that the page must be read again. */
+	private cutPage(document: IReflowDocument, state: ReflowRunState): ReflowResult | null {
 		const { config } = this;
 		const { rootScope, walkState } = state;
 		if (!rootScope) {

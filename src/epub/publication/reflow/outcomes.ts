@@ -37,17 +37,22 @@ export function cutUnforcedPage(
 	return cutEvaluatedPage(ReflowResultType.UNFORCED, best, evaluations, isShrinking, config);
 }
 
-/** No page end is acceptable: the first leaf gets a page of its own, which is then scaled to fit. */
+/**
+ * No page end is acceptable: the first leaf gets a page of its own, which is then scaled to fit. Null when there is
+ * nothing after it only because that wasn't laid out yet.
+ */
 export function cutEmergencyPage(
 	document: IReflowDocument,
 	rootScope: RootScope,
 	state: ReflowRunState,
 	config: ReflowEngineConfig,
-): ReflowResult {
+): ReflowResult | null {
 	const leaf = rootScope.getNextLeaf(true);
 	const breakPoint = leaf && ScopeBreakPoint.afterNode(leaf.getEndNode(), leaf, true);
 	if (!breakPoint) {
-		return takeAllContent(ReflowResultType.EMERGENCY, document, rootScope, state, config);
+		return document.layOutMore()
+			? null
+			: takeAllContent(ReflowResultType.EMERGENCY, document, rootScope, state, config);
 	}
 	const evaluation = evaluateBreakPoint(breakPoint, config);
 	const { shrinkAmountRequiredPx: required, shrinkAmountRegisteredPx: registered } = evaluation;

@@ -24,9 +24,16 @@ export interface IReflowDocument {
 	mount(): void;
 	getContentRootElement(): Element | null;
 	getPageMeasurer(): IReflowPageMeasurer;
+	/** Where the layout ends so far; null when it holds all content. */
+	getLastNode(): Node | null;
+	/** A run came to the last node before its page was full. Answers whether there is more now. */
+	layOutMore(): boolean;
 	/** A run took all that was left as one page: from now on the document is empty. */
 	onAllContentConsumed(): void;
 }
+
+/** The far part of a long chapter, which isn't laid out before the cutting comes near it. */
+export type IReflowContinuation = Pick<IReflowDocument, "getLastNode" | "layOutMore">;
 
 /** The size of a page, in the CSS pixels of the frame. */
 export interface IReflowPageMeasurer {

@@ -15,9 +15,9 @@ afterEach(() => {
 	for (const cleanUp of cleanUps.splice(0)) {
 		cleanUp();
 	}
-	expect(warn).not.toHaveBeenCalled();
-	expect(logError).not.toHaveBeenCalled();
-	log.mockClear();
+	const complaints = [...warn.mock.calls, ...logError.mock.calls];
+	vi.clearAllMocks();
+	expect(complaints).toEqual([]);
 });
 
 async function openAudio(

@@ -132,7 +132,7 @@ it("hands listeners the page with its slot, not the one inside", async () => {
 	const heard: unknown[] = [];
 	const listener = (changed: unknown) => heard.push(changed);
 	page.addStateChangeListener(listener);
-	page.renderTo({} as HTMLElement);
+	page.renderTo({ style: { setProperty() {} } } as unknown as HTMLElement);
 	expect(new Set(heard)).toEqual(new Set([page]));
 	heard.length = 0;
 	page.removeStateChangeListener(listener);

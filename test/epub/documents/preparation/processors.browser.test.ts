@@ -15,6 +15,7 @@ import {
 	ViewportProcessor,
 } from "../../../../src/epub/documents/preparation/headProcessors.ts";
 import { IframeProcessor } from "../../../../src/epub/documents/preparation/IframeProcessor.ts";
+import { MathFenceProcessor } from "../../../../src/epub/documents/preparation/MathFenceProcessor.ts";
 import { MediaSourceProcessor } from "../../../../src/epub/documents/preparation/MediaSourceProcessor.ts";
 import {
 	InlineScriptProcessor,
@@ -72,6 +73,16 @@ describe("a transformer", () => {
 
 describe("preparation", () => {
 	it.each<[string, IDocumentProcessor, string, string]>([
+		[
+			"writes out the brackets of formulas",
+			new MathFenceProcessor(),
+			'<mfenced><mi/><mi/></mfenced><mfenced open="[" close="" separators="; |"><mi/><mi/><mi/><mi/></mfenced>',
+			'<mfenced open="" close="" separators=""><mo fence="true">(</mo><mi></mi>' +
+				'<mo separator="true">,</mo><mi></mi><mo fence="true">)</mo></mfenced>' +
+				'<mfenced open="" close="" separators=""><mo fence="true">[</mo><mi></mi>' +
+				'<mo separator="true">;</mo><mi></mi><mo separator="true">|</mo><mi></mi>' +
+				'<mo separator="true">|</mo><mi></mi></mfenced>',
+		],
 		[
 			"takes out foreign marks",
 			new DataAttributeStripper(),

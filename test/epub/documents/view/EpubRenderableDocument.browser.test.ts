@@ -1,5 +1,7 @@
 import { afterEach, describe, expect, it } from "vitest";
+import { PageSpreadSlot } from "../../../../src/core/publication/enumerations.ts";
 import { RenderableState } from "../../../../src/core/readingsystem/viewEnumerations.ts";
+import { setSpreadAlignment } from "../../../../src/engine/view/spreadAlignment.ts";
 import type { EpubRenderableDocument } from "../../../../src/epub/documents/view/EpubRenderableDocument.ts";
 import { createShownDocument, type ShownDocument, untilRendered } from "./showDocument.ts";
 
@@ -123,15 +125,26 @@ describe("the size of a page", () => {
 	});
 
 	it("keeps the proportions of a fixed page, in the middle of its slot", async () => {
-		shown = createShownDocument({ body: text(3), viewport: { width: 800, height: 600 } });
-		shown.target.style.height = "600px";
-		const { defaultView } = await shown.show();
-		expect(sizeOf(shown.page.getIframeElement() as Element)).toEqual([0, 150, 400, 300]);
-		expect(defaultView?.innerWidth).toBe(800);
-		shown.page.remove();
-		shown.target.style.height = "auto";
-		await shown.show();
-		expect(sizeOf(shown.page.getIframeElement() as Element)).toEqual([0, 0, 400, 300]);
+		for (const isScrolled of [false, true]) {
+			shown = createShownDocument({ body: text(3), viewport: { width: 800, height: 600 }, isScrolled });
+			const { defaultView } = await shown.show();
+			const top = isScrolled ? 0 : 150;
+			expect(sizeOf(shown.page.getIframeElement() as Element)).toEqual([0, top, 400, 300]);
+			expect(defaultView?.innerWidth).toBe(800);
+			shown.close();
+		}
+	});
+
+	it("lets facing pages meet in the middle of the spread", async () => {
+		const lefts: unknown[] = [];
+		for (const slot of [PageSpreadSlot.LEFT, PageSpreadSlot.RIGHT, PageSpreadSlot.CENTER]) {
+			shown = createShownDocument({ body: text(3), viewport: { width: 300, height: 600 } });
+			setSpreadAlignment(shown.target, slot);
+			await shown.show();
+			lefts.push(sizeOf(shown.page.getIframeElement() as Element)[0]);
+			shown.close();
+		}
+		expect(lefts).toEqual([100, 0, 50]);
 	});
 });
 

@@ -31,6 +31,8 @@ export interface ShownDocumentParts {
 	viewport?: Dimensions;
 	/** False for a page cut from a document. */
 	isWhole?: boolean;
+	/** By a renderer that scrolls. */
+	isScrolled?: boolean;
 	options?: Partial<IEpubReaderPublicationOptions>;
 	mediaType?: "application/xhtml+xml" | "text/html";
 }
@@ -101,7 +103,7 @@ export function createShownDocument(parts: ShownDocumentParts) {
 		getReaderView: () => readerView,
 		getReaderViewOptions: () => viewOptions,
 		getReaderViewProperty: (name: PropertyName) => properties.get(name),
-		getRenderer: () => ({ getSupportedFlowModes: () => [] }),
+		getRenderer: () => ({ getSupportedFlowModes: () => [parts.isScrolled ? "SCROLLED_DOC" : "PAGINATED"] }),
 		isCanceled: () => canceled,
 		onSelectionChanged: (...report: Parameters<typeof properties.reportSelection>) =>
 			properties.reportSelection(...report),

@@ -152,6 +152,24 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a {break-before: page;display: block}",
 		],
 		[
+			"unsupportedReflowDeclarationRemover",
+			null,
+			"html{writing-mode:vertical-rl;margin:1px 2px 3px 4px}p{margin-left:12em;padding:auto 1em}",
+			"html {margin: 2px 3px min(4px, 2em) 1px} p {margin-bottom: min(12em, 2em);padding: 1em auto min(1em, 2em) auto}",
+		],
+		[
+			"unsupportedReflowDeclarationRemover",
+			null,
+			"body.v{-epub-writing-mode:vertical-lr}p{margin:1px 2px 3px;padding-right:5px}",
+			"p {margin: 2px 3px min(2px, 2em) 1px;padding-bottom: min(5px, 2em)}",
+		],
+		[
+			"unsupportedReflowDeclarationRemover",
+			null,
+			"body p{writing-mode:vertical-rl;margin-left:1px}",
+			"body p {margin-left: 1px}",
+		],
+		[
 			"defaultCss",
 			{
 				preventContextMenu: false,
@@ -273,6 +291,19 @@ describe("fontLoader", () => {
 		);
 		expect(before).toBe(":where(:root) {font-family: Georgia, serif}");
 		expect(result).toEqual({ fontFamilyNames: ["My Font"] });
+	});
+
+	it.each([
+		["p:before{content:''}q{content:none}", []],
+		["li:before{content:'\\2767'}", ["F"]],
+	])("loads no font for a document without text, unless its styles write some: %s", async (css, families) => {
+		const { result } = await run(
+			"fontLoader",
+			{ inline: false, defaultFontFamily: null, fontSet: null, isTextless: true },
+			`@font-face{font-family:F;src:url(a.otf)}${css}`,
+			{ files: { "css/a.otf": "A" } },
+		);
+		expect(result).toEqual({ fontFamilyNames: families });
 	});
 
 	it("adds the host's fonts and skips what it cannot read", async () => {

@@ -1,11 +1,14 @@
 import type { CssDeclaration, CssDescriptorRule } from "../cssRules.ts";
 import { emptyUrl, parseWords, splitList, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { readFontSet, toDeclarations } from "./fontSet.ts";
 
 // Formats from before the common ones, listed by many books and read by no web view.
 const oldFormat = /\.(?:eot|svg)(?:[?#]|$)|format\(\s*["']?(?:embedded-opentype|svg)/i;
+
+const textlessContent = /^\s*(?:none|normal|""|'')\s*$/i;
 
 /** Loads the fonts of the book, adds those of the host, and says which families there are. */
 export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options, resources) => {
@@ -15,9 +18,12 @@ export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options
 			faces.push({ rule, baseUrl });
 		}
 	});
+	const areFontsNeeded = !options.isTextless || writesText(styles);
 	await Promise.all(
 		faces.map(async ({ rule, baseUrl }) => {
-			const source = await loadSource(rule.declarations, baseUrl, options.inline, resources);
+			const source = areFontsNeeded
+				? await loadSource(rule.declarations, baseUrl, options.inline, resources)
+				: null;
 			// Without a source the rule would hide a font of that name on the device.
 			rule.declarations = source ? [...rule.declarations.filter(({ name }) => name !== "src"), source] : [];
 		}),
@@ -44,6 +50,15 @@ export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options
 	const families = [...faces.map(({ rule }) => rule), ...hostFaces].map(getFamilyName).filter(Boolean);
 	return { fontFamilyNames: [...new Set(families)] };
 };
+
+/** Whether the styles add text of their own. */
+function writesText(styles: DocumentStyles): boolean {
+	let isFound = false;
+	styles.forEachBlock(({ declarations }) => {
+		isFound ||= declarations.some(({ name, value }) => name === "content" && !textlessContent.test(value));
+	});
+	return isFound;
+}
 
 /** The fonts on the device that the face names, and the first file that can be had: browsers use only one. */
 async function loadSource(

@@ -2,7 +2,7 @@ import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 
 // Flex boxes also drop the white space between elements, which formulas are full of.
 const fallbackCss = `
-	math, mrow, mi, mn, mo, ms, mtext, mstyle, mpadded, merror, menclose, semantics, msub, msup, msubsup {
+	math, mrow, mfenced, mi, mn, mo, ms, mtext, mstyle, mpadded, merror, menclose, semantics, msub, msup, msubsup {
 		display: inline;
 	}
 	math {font-style: normal; text-indent: 0; line-height: 1.3}
@@ -31,10 +31,6 @@ const fallbackCss = `
 
 	msub > :nth-child(2), msubsup > :nth-child(2) {vertical-align: sub; font-size: 0.7em; line-height: 1}
 	msup > :nth-child(2), msubsup > :nth-child(3) {vertical-align: super; font-size: 0.7em; line-height: 1}
-
-	mfenced::before {content: "("}
-	mfenced::after {content: ")"}
-	mfenced > * + *::before {content: ", "}
 
 	mtable {display: inline-table; vertical-align: middle; text-align: center}
 	mtr, mlabeledtr {display: table-row}

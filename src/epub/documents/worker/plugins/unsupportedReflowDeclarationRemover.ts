@@ -1,4 +1,5 @@
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
+import { turnVerticalSpacing } from "./turnVerticalSpacing.ts";
 
 const unsupportedProperty = /^(?:-\w+-)?(?:columns|column-(?:count|width)|writing-mode)$/;
 const unsupportedValues = new Map([
@@ -13,6 +14,7 @@ const unsupportedValues = new Map([
 export const unsupportedReflowDeclarationRemover: StylesheetPlugin<"unsupportedReflowDeclarationRemover"> = (
 	styles,
 ) => {
+	turnVerticalSpacing(styles);
 	styles.editValues(({ name, value }) =>
 		unsupportedProperty.test(name) || unsupportedValues.get(name) === value.toLowerCase() ? null : value,
 	);

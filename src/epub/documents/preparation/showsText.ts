@@ -1,0 +1,12 @@
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { findAll, textContentOf } from "../dom/documentMembers.ts";
+import { contentRootOf } from "../dom/domPositions.ts";
+
+/** They show text that stands in no text node. */
+const writingElements = "input, li, option, select, summary, textarea";
+
+/** Whether any text of a document can be seen, but for what its styles add. Covers and comics have none. */
+export function showsText(document: Document): boolean {
+	const root = contentRootOf(document);
+	return root !== null && (isNonBlankText(textContentOf(root)) || findAll(root, writingElements).length > 0);
+}

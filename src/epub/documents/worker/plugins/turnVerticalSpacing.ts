@@ -1,0 +1,77 @@
+import type { CssDeclaration } from "../cssRules.ts";
+import { parseWords } from "../cssValues.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
+
+const writingMode = /^(?:-\w+-)?writing-mode$/;
+const rootSelector = /^(?:html|body|:root|\*)(?![\w-])[^\s>+~]*$/i;
+const spacing = /^(margin|padding)(?:-(top|right|bottom|left))?$/;
+const sides = ["top", "right", "bottom", "left"] as const;
+type Side = (typeof sides)[number];
+
+type VerticalMode = "vertical-rl" | "vertical-lr";
+/** For each side, in the order of `sides`, the one that takes its place when the lines lie down. */
+const turns: Record<VerticalMode, readonly Side[]> = {
+	"vertical-rl": ["right", "bottom", "left", "top"],
+	"vertical-lr": ["left", "bottom", "right", "top"],
+};
+
+/**
+ * Books in vertical writing are shown in horizontal lines. What they leave free beside their columns then belongs
+ * above and below the lines, or it takes half of each page.
+ */
+export function turnVerticalSpacing(styles: DocumentStyles): void {
+	const mode = findRootWritingMode(styles);
+	if (!mode) {
+		return;
+	}
+	const turn = turns[mode];
+	styles.forEachBlock(({ declarations }) => {
+		for (const declaration of declarations) {
+			const [, property, side] = spacing.exec(declaration.name) ?? [];
+			if (side) {
+				const newSide = sides[turn.indexOf(side as Side)] as Side;
+				declaration.name = `${property}-${newSide}`;
+				declaration.value = newSide === "bottom" ? limitBelow(declaration.value) : declaration.value;
+			} else if (property) {
+				declaration.value = turnShorthand(declaration, turn);
+			}
+		}
+	});
+}
+
+function findRootWritingMode(styles: DocumentStyles): VerticalMode | null {
+	let mode: VerticalMode | null = null;
+	styles.forEachRule((rule) => {
+		if (rule.kind !== "style" || !rule.selector.split(",").some((part) => rootSelector.test(part.trim()))) {
+			return;
+		}
+		for (const { name, value } of rule.declarations) {
+			if (writingMode.test(name)) {
+				const isVertical = /^(?:vertical|sideways|tb)/i.test(value);
+				mode = isVertical ? (/lr/i.test(value) ? "vertical-lr" : "vertical-rl") : null;
+			}
+		}
+	});
+	return mode;
+}
+
+function turnShorthand({ value }: CssDeclaration, turn: readonly Side[]): string {
+	const words = parseWords(value).map(({ start, end }) => value.slice(start, end));
+	const [top = value, right = top, bottom = top, left = right] = words;
+	const values = { top, right, bottom, left };
+	if (words.length < 2) {
+		return value;
+	}
+	const [newTop, newRight, newBottom, newLeft] = turn.map((side) => values[side]) as [
+		string,
+		string,
+		string,
+		string,
+	];
+	return `${newTop} ${newRight} ${limitBelow(newBottom)} ${newLeft}`;
+}
+
+/** What is free below a chapter is missing on each of its pages, so that half a screen of it is too much. */
+function limitBelow(value: string): string {
+	return /^[\d.]+[a-z%]+$/i.test(value) ? `min(${value}, 2em)` : value;
+}
