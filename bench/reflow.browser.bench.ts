@@ -1,6 +1,8 @@
+import { DeferredContent } from "../src/epub/publication/pages/DeferredContent.ts";
+import { fixLayout } from "../src/epub/publication/pages/fixLayout.ts";
 import { IframeReflowDocument } from "../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../src/epub/publication/reflow/ReflowEngineProvider.ts";
-import { type Benchmark, type Figure, results } from "./measure.ts";
+import type { Benchmark, Figure } from "./measure.ts";
 import "./pageTools.ts";
 import { createChapter, createNovel, createParagraphs } from "./texts.ts";
 
@@ -10,24 +12,36 @@ const styles = `<style>
 	body [data-lumestra-fragmented-at-start] { padding-top: 0 !important; border-top-width: 0 !important }
 </style></head>`;
 
-/** A frame as large as a phone's page, and the time that the browser takes to load it and lay it out. */
-async function openFrame(chapter: string): Promise<{ frame: HTMLIFrameElement; layoutTime: number }> {
+interface OpenChapter {
+	remaining: IframeReflowDocument;
+	/** Of loading the chapter as far as its first pages need it. */
+	loadTime: number;
+}
+
+/** Lays a chapter out in a frame as large as a phone's page. */
+async function openChapter(text: string): Promise<OpenChapter> {
+	const chapter = new DOMParser().parseFromString(text.replace("</head>", styles), "application/xhtml+xml");
+	const start = performance.now();
+	const content = new DeferredContent(chapter.documentElement, [], fixLayout);
 	const frame = document.createElement("iframe");
 	frame.style.cssText = "border: 0; width: 361px; height: 641px";
-	const blob = new Blob([chapter.replace("</head>", styles)], { type: "application/xhtml+xml" });
+	const blob = new Blob([new XMLSerializer().serializeToString(chapter)], { type: "application/xhtml+xml" });
 	frame.src = URL.createObjectURL(blob);
 	const isLoaded = new Promise((resolve) => frame.addEventListener("load", resolve, { once: true }));
-	const start = performance.now();
 	document.body.append(frame);
 	await isLoaded;
-	results.push(frame.contentDocument?.body.scrollHeight);
-	return { frame, layoutTime: performance.now() - start };
+	const root = frame.contentDocument?.documentElement;
+	if (root) {
+		content.attachTo(root);
+		fixLayout([root]);
+		content.hideMeasured();
+	}
+	return { remaining: new IframeReflowDocument(frame, content), loadTime: performance.now() - start };
 }
 
 /** Cuts up to so many pages, and answers the time that each one took. */
-function cutPages(frame: HTMLIFrameElement, limit = Number.POSITIVE_INFINITY): number[] {
+function cutPages(chapter: IframeReflowDocument, limit = Number.POSITIVE_INFINITY): number[] {
 	const engine = new ReflowEngineProvider().getReflowEngine();
-	const chapter = new IframeReflowDocument(frame);
 	const times: number[] = [];
 	while (times.length < limit) {
 		const start = performance.now();
@@ -42,22 +56,31 @@ function cutPages(frame: HTMLIFrameElement, limit = Number.POSITIVE_INFINITY): n
 const average = (times: readonly number[]) => times.reduce((sum, time) => sum + time, 0) / times.length;
 
 async function measurePages(chapter: string, slowdown = 1): Promise<Figure[]> {
-	const { frame, layoutTime } = await openFrame(chapter);
+	const { remaining, loadTime } = await openChapter(chapter);
 	await window.slowDown(slowdown);
 	const before = await window.readMetrics();
-	const times = cutPages(frame);
+	const times = cutPages(remaining);
 	const after = await window.readMetrics();
 	const tenth = Math.ceil(times.length / 10);
 	const first = average(times.slice(1, tenth));
 	const last = average(times.slice(-tenth));
 	const layouts = ((after.LayoutCount ?? 0) - (before.LayoutCount ?? 0)) / times.length;
-	const yardstick = { name: "loading and one plain layout", value: layoutTime };
 	return [
-		{ of: `first of ${times.length} pages`, value: times[0] ?? 0, unit: "ms", yardstick },
-		{ of: "each page", value: average(times), unit: "ms", limit: 1.1 * slowdown },
+		{ of: "loading", value: loadTime, unit: "ms", limit: 200 },
+		{ of: `first of ${times.length} pages`, value: times[0] ?? 0, unit: "ms" },
+		// The layout of what was deferred is a part of it.
+		{ of: "each page", value: average(times), unit: "ms", limit: 1.7 * slowdown },
 		{ of: "last tenth beside the first", value: last / first, unit: "times", limit: 1.5 },
 		{ of: "layouts for each page", value: layouts, unit: "" },
 	];
+}
+
+/** Of a long paragraph the browser lays all that is there out anew for every page. */
+async function measureParagraph(content: string, limit: number): Promise<Figure[]> {
+	const { remaining } = await openChapter(
+		`<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body><p>${content}</p></body></html>`,
+	);
+	return [{ of: "each of the first 10 pages", value: average(cutPages(remaining, 10)), unit: "ms", limit }];
 }
 
 export const benchmarks: Benchmark[] = [
@@ -72,14 +95,16 @@ export const benchmarks: Benchmark[] = [
 	},
 	{
 		name: "Cutting one paragraph of 130 KB",
-		async run() {
-			const text = createParagraphs(130_000).join(" ");
-			const { frame } = await openFrame(
-				`<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body><p>${text}</p></body></html>`,
-			);
-			return [
-				{ of: "each of the first 10 pages", value: average(cutPages(frame, 10)), unit: "ms", limit: 27 },
-			];
-		},
+		run: () => measureParagraph(createParagraphs(130_000).join(" "), 7),
+	},
+	{
+		name: "Cutting one paragraph of 130 KB, each sentence in an element",
+		run: () =>
+			measureParagraph(
+				createParagraphs(130_000)
+					.map((sentence) => `<span>${sentence}</span>`)
+					.join(" "),
+				25,
+			),
 	},
 ];

@@ -80,12 +80,16 @@ describe("the pages of a chapter", () => {
 		iterator.destroy();
 	});
 
-	it.each([false, true])("are found by the characters on them (texts split: %s)", async (enableTextSplit) => {
+	it.each([
+		["in a short chapter", chapter, false],
+		["with split texts", chapter, true],
+		["far from the first page", chapter + paragraphs(300).join(""), false],
+	])("are found by the characters on them %s", async (_, body, enableTextSplit) => {
 		const options = { textSplitOptions: { enableTextSplit, maxTextNodeLength: 40 } };
-		const { createIterator, readerDocument, readerPublication } = await openChapter(chapter, options);
+		const { createIterator, readerDocument, readerPublication } = await openChapter(body, options);
 		const iterator = await createIterator();
-		const body = contentRootOf(await readerDocument.fetchDomDocument());
-		const walker = document.createTreeWalker(body as Element, NodeFilter.SHOW_TEXT);
+		const contentRoot = contentRootOf(await readerDocument.fetchDomDocument());
+		const walker = document.createTreeWalker(contentRoot as Element, NodeFilter.SHOW_TEXT);
 		const texts: Text[] = [];
 		while (walker.nextNode()) {
 			texts.push(walker.currentNode as Text);

@@ -1,5 +1,4 @@
 import {
-	childNodesOf,
 	createHtmlElement,
 	createText,
 	findAll,
@@ -7,54 +6,51 @@ import {
 	headOf,
 	insertNode,
 	isElement,
-	isText,
-	localNameOf,
 	ownerDocumentOf,
 	parentOf,
 	previousSiblingOf,
 	removeAttribute,
+	removeNode,
 	setAttribute,
-	textContentOf,
 } from "../../documents/dom/documentMembers.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
-import { computedStyleOf, viewOf } from "../../documents/layout/elementStyles.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
+import {
+	BlockDeferral,
+	type DeferredBlock,
+	deferredAttribute,
+	hiddenValue,
+	textLengthOf,
+} from "./BlockDeferral.ts";
+import { findIndivisible } from "./findIndivisible.ts";
 
-const deferredAttribute = "data-lumestra-deferred";
 const styleAttribute = "data-lumestra-deferred-style";
 /** They load while the frame does, since the cutting can't wait for them. */
 const loadingElements = "img, video, object, embed";
-/** Elements whose children can come one by one, where they hold no text of their own. */
-const containers = new Set("article aside blockquote body div dl li main ol section ul".split(" "));
-const blockDisplays = new Set(["block", "flow-root", "list-item"]);
-/** Of the width of the page. */
-const narrowColumn = 0.6;
 /** About ten pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
 const defaultStretchLength = 15_000;
 /** Shorter chapters, in stretches, are laid out at once. */
 const fewStretches = 3;
-
-interface DeferredBlock {
-	element: Element;
-	/** What belongs into the element; null when it is there already. */
-	content: DocumentFragment | null;
-	/** Of the text that comes with the block. */
-	length: number;
-}
+/**
+ * Blocks up to this part of a stretch come whole, others bit by bit. A long paragraph is laid out anew for each page
+ * that is cut from it, so the less there is of it, the better.
+ */
+const wholeShare = 1 / 3;
 
 /**
- * The far part of a long chapter. A browser needs seconds to lay a whole novel out, on an old phone, and the reader
- * wants to see its first page. So the frame gets empty and hidden elements for whatever is far, which keep selectors
- * such as ":last-child" right, and they are filled when the cutting comes near them.
+ * The far part of a long chapter. An old phone needs seconds to lay a whole novel out, and the reader wants to see its
+ * first page. So the frame gets empty and hidden elements for whatever is far, which keep selectors such as
+ * ":last-child" right, and they are filled when the cutting comes near them.
  */
 export class DeferredContent implements IReflowContinuation {
 	readonly #stretchLength: number;
+	readonly #longest: number;
 	readonly #onLaidOut: (elements: readonly Element[]) => void;
 	/** The next one is the last. */
 	#blocks: DeferredBlock[] = [];
 	/** Of all text that isn't laid out. */
 	#length = 0;
-	readonly #wholeLength: number = 0;
+	#wholeLength = 0;
 	#heightPerCharacter: number | null = null;
 
 	/**
@@ -68,6 +64,7 @@ export class DeferredContent implements IReflowContinuation {
 		stretchLength = defaultStretchLength,
 	) {
 		this.#stretchLength = stretchLength;
+		this.#longest = Math.ceil(stretchLength * wholeShare);
 		this.#onLaidOut = onLaidOut;
 		const chapter = ownerDocumentOf(root);
 		const contentRoot = chapter && contentRootOf(chapter);
@@ -79,21 +76,16 @@ export class DeferredContent implements IReflowContinuation {
 		if (this.#wholeLength < stretchLength * fewStretches) {
 			return;
 		}
-		const blocks: DeferredBlock[] = [];
-		if (isDivisible(localNameOf(contentRoot), contentRoot)) {
-			const presentElements = findWithAncestors(contentRoot, [loadingElements, ...measuredSelectors]);
-			deferBehind(contentRoot, stretchLength, presentElements, blocks);
+		// Books may have the attribute too.
+		for (const element of findAll(root, `[${deferredAttribute}]`)) {
+			removeAttribute(element, deferredAttribute);
 		}
-		this.#add(blocks);
-		if (blocks.length > 0) {
-			const style = createHtmlElement(chapter, "style");
-			setAttribute(style, styleAttribute, "");
-			insertNode(
-				style,
-				createText(chapter, `[${deferredAttribute}="hidden"] { display: none !important }`),
-				null,
-			);
-			insertNode(head, style, null);
+		const presentElements = findWithAncestors(contentRoot, [loadingElements, ...measuredSelectors]);
+		const deferral = new BlockDeferral(stretchLength, this.#longest, presentElements);
+		deferral.visit(contentRoot);
+		this.#add(deferral.blocks);
+		if (!this.isEmpty()) {
+			insertNode(head, createHidingStyle(chapter), null);
 		}
 	}
 
@@ -108,159 +100,127 @@ export class DeferredContent implements IReflowContinuation {
 		return scrollHeight + this.#length * this.#heightPerCharacter;
 	}
 
-	/** Goes on with the chapter that the frame made of the written one. */
-	attachTo(chapter: Document): void {
-		const contentRoot = contentRootOf(chapter);
-		const elements = contentRoot ? findAll(contentRoot, `[${deferredAttribute}]`) : [];
-		this.#blocks = this.#blocks.reverse().flatMap((block, index) => {
-			const element = elements[index];
-			return element ? { ...block, element } : [];
+	/** Goes on with the document that the frame made of the written chapter. */
+	attachTo(chapter: Element): void {
+		const elements = this.isEmpty() ? [] : findAll(chapter, `[${deferredAttribute}]`).reverse();
+		this.#blocks = this.#blocks.flatMap((block, index) => {
+			const node = elements[index];
+			return node && block.kind === "element" ? { ...block, node } : [];
 		});
-		this.#blocks.reverse();
-		// Where the size of something depends on all that it holds, it has to be there from the start.
-		this.#layOut(0);
+		this.#layOut(this.#stretchLength - (this.#wholeLength - this.#length));
 	}
 
 	/** Hides what was there only to be measured. */
 	hideMeasured(): void {
-		for (const { element } of this.#blocks) {
-			if (getAttribute(element, deferredAttribute) !== "hidden") {
-				setAttribute(element, deferredAttribute, "hidden");
+		for (const { node } of this.#blocks) {
+			if (isElement(node) && !isDeferred(node)) {
+				setAttribute(node, deferredAttribute, hiddenValue);
 			}
 		}
 	}
 
 	getLastNode(): Node | null {
 		const next = this.#blocks[this.#blocks.length - 1];
-		return next ? previousSiblingOf(next.element) : null;
+		if (!next) {
+			return null;
+		}
+		return isBegun(next) ? next.node : previousSiblingOf(next.node);
 	}
 
 	layOutMore(): boolean {
-		const isMore = this.#blocks.length > 0;
+		const isMore = !this.isEmpty();
 		if (isMore) {
 			this.#onLaidOut(this.#layOut(this.#stretchLength));
 		}
 		return isMore;
 	}
 
-	/** Answers the elements that got their content. */
+	/** Answers the elements that got content. */
 	#layOut(length: number): Element[] {
-		const elements: Element[] = [];
+		const elements = new Set<Element>();
 		let room = length;
 		let indivisible: Element | null = null;
 		for (let block = this.#blocks.pop(); block; block = this.#blocks.pop()) {
-			if (room <= 0 && !indivisible?.contains(block.element)) {
-				indivisible = findIndivisible(block.element);
-				if (!indivisible) {
+			if (!indivisible?.contains(block.node)) {
+				indivisible = room > 0 ? null : findIndivisible(block.node);
+				if (room <= 0 && !indivisible) {
 					this.#blocks.push(block);
 					break;
 				}
 			}
+			const lengthBefore = this.#length;
 			this.#length -= block.length;
-			room -= block.length;
-			if (block.content) {
-				room += this.#fill(block.element, block.content, block.length + room);
-				elements.push(block.element);
+			const element = this.#fill(block, indivisible ? Number.POSITIVE_INFINITY : room);
+			if (element) {
+				elements.add(element);
 			}
-			removeAttribute(block.element, deferredAttribute);
+			const next = this.#blocks[this.#blocks.length - 1];
+			room = next && isBegun(next) ? 0 : room - (lengthBefore - this.#length);
 		}
-		return elements;
+		return [...elements];
 	}
 
-	/** Answers the length of what is deferred again, since it doesn't fit into the room. */
-	#fill(element: Element, content: DocumentFragment, room: number): number {
-		const lengthBefore = this.#length;
-		if (textLengthOf(content) > room && isDivisible(localNameOf(element), content)) {
-			const blocks: DeferredBlock[] = [];
-			deferBehind(content, Math.max(room, 1), new Set(), blocks);
-			this.#add(blocks);
+	/** Defers again what doesn't fit into the room. */
+	#fill(block: DeferredBlock, room: number): Element | null {
+		if (block.kind === "text") {
+			const { node, content } = block;
+			const end = room === Number.POSITIVE_INFINITY ? content.length : this.#longest;
+			// Not with "appendData", for which Chromium shapes the whole paragraph at once.
+			node.data += content.slice(0, end);
+			if (end < content.length) {
+				this.#add([{ ...block, content: content.slice(end), length: content.length - end }]);
+			}
+			return parentOf(node) as Element | null;
 		}
-		insertNode(element, content, null);
-		return this.#length - lengthBefore;
+		const { node, content } = block;
+		removeAttribute(node, deferredAttribute);
+		if (!content) {
+			return null;
+		}
+		insertNode(node, content, null);
+		const deferral = new BlockDeferral(room, this.#longest);
+		deferral.visit(node);
+		this.#add(deferral.blocks);
+		return node;
 	}
 
-	#add(blocks: DeferredBlock[]): void {
-		this.#length += blocks.reduce((sum, { length }) => sum + length, 0);
-		this.#blocks.push(...blocks.reverse());
-	}
-}
-
-/** The pages of the chapter need no such style. */
-export function removeDeferralStyle(head: Element): void {
-	for (const style of findAll(head, `[${styleAttribute}]`)) {
-		style.remove();
+	#add(blocks: readonly DeferredBlock[]): void {
+		for (const block of [...blocks].reverse()) {
+			this.#length += block.length;
+			this.#blocks.push(block);
+		}
 	}
 }
 
 export function isDeferred(element: Element): boolean {
-	return getAttribute(element, deferredAttribute) === "hidden";
+	return getAttribute(element, deferredAttribute) === hiddenValue;
 }
 
-/** Leaves as much text in the container as there is room for, and answers the room that is left. */
-function deferBehind(
-	container: Node,
-	length: number,
-	presentElements: ReadonlySet<Element>,
-	blocks: DeferredBlock[],
-): number {
-	let room = length;
-	for (const child of Array.from(childNodesOf(container)).filter(isElement)) {
-		const childLength = textLengthOf(child);
-		if (room <= 0) {
-			defer(child, childLength, presentElements, blocks);
-		} else if (childLength > room && isDivisible(localNameOf(child), child)) {
-			room = Math.min(deferBehind(child, room, presentElements, blocks), 0);
-		} else {
-			room -= childLength;
-		}
-	}
-	return room;
-}
-
-function defer(
-	element: Element,
-	length: number,
-	presentElements: ReadonlySet<Element>,
-	blocks: DeferredBlock[],
-): void {
-	if (!presentElements.has(element)) {
-		const content = ownerDocumentOf(element)?.createDocumentFragment() ?? new DocumentFragment();
-		content.append(...childNodesOf(element));
-		blocks.push({ element, content, length });
-		setAttribute(element, deferredAttribute, "hidden");
-		return;
-	}
-	setAttribute(element, deferredAttribute, "");
-	if (isDivisible(localNameOf(element), element)) {
-		blocks.push({ element, content: null, length: 0 });
-		for (const child of Array.from(childNodesOf(element)).filter(isElement)) {
-			defer(child, textLengthOf(child), presentElements, blocks);
-		}
-	} else {
-		blocks.push({ element, content: null, length });
+/** The pages of the chapter need no such style. */
+export function removeHidingStyle(head: Element): void {
+	for (const style of findAll(head, `[${styleAttribute}]`)) {
+		removeNode(style);
 	}
 }
 
-function isDivisible(name: string, content: Node): boolean {
-	return (
-		containers.has(name) &&
-		Array.from(childNodesOf(content)).every((child) => !isText(child) || child.data.trim() === "")
-	);
+function createHidingStyle(document: Document): Element {
+	const style = createHtmlElement(document, "style");
+	setAttribute(style, styleAttribute, "");
+	const rule = `[${deferredAttribute}="${hiddenValue}"] { display: none !important }`;
+	insertNode(style, createText(document, rule), null);
+	return style;
 }
 
-function textLengthOf(node: Node): number {
-	return textContentOf(node)?.length ?? 0;
+/** Whether a part of the text is laid out. */
+function isBegun(block: DeferredBlock): boolean {
+	return block.kind === "text" && block.node.data !== "";
 }
 
 function findWithAncestors(root: Element, selectors: readonly string[]): Set<Element> {
 	const found = new Set<Element>();
-	for (const selector of selectors) {
-		for (const match of findMatches(root, selector)) {
-			let element: Node | null = match;
-			while (element && isElement(element) && !found.has(element)) {
-				found.add(element);
-				element = parentOf(element);
-			}
+	for (const match of selectors.flatMap((selector) => findMatches(root, selector))) {
+		for (let node: Node | null = match; node && isElement(node) && !found.has(node); node = parentOf(node)) {
+			found.add(node);
 		}
 	}
 	return found;
@@ -273,21 +233,4 @@ function findMatches(root: Element, selector: string): Element[] {
 		// Whoever measures the matches reports the selector.
 		return [];
 	}
-}
-
-/**
- * The outermost element around the given one whose layout depends on all that it holds: tables and floats get their
- * widths from it, and the margins of a narrow column are cut down when something in it is too wide.
- */
-function findIndivisible(element: Element): Element | null {
-	const pageWidth = viewOf(element).innerWidth;
-	let found: Element | null = null;
-	for (let parent = parentOf(element); parent && isElement(parent); parent = parentOf(parent)) {
-		const { display, cssFloat, position } = computedStyleOf(parent);
-		const isInFlow = blockDisplays.has(display) && cssFloat === "none" && !/absolute|fixed/.test(position);
-		if (!isInFlow || parent.clientWidth < pageWidth * narrowColumn) {
-			found = parent;
-		}
-	}
-	return found;
 }

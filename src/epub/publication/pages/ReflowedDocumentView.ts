@@ -83,7 +83,10 @@ export class ReflowedDocumentView extends IframeDocumentView {
 	/** Everything that changes heights must be done before the first cut. */
 	async #fixLayout(iframe: HTMLIFrameElement, generation: number): Promise<void> {
 		const deferredContent = this.#deferredContent;
-		deferredContent.attachTo(this.#getDocument(iframe, generation));
+		const root = rootOf(this.#getDocument(iframe, generation));
+		if (root) {
+			deferredContent.attachTo(root);
+		}
 		if (this.#fontFamilyNames.length > 0) {
 			if (!deferredContent.isEmpty()) {
 				loadFontsAhead(this.#getDocument(iframe, generation));
@@ -93,7 +96,6 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		await this.#transform(iframe, generation, new MediaLoadWaiter());
 		const document = this.#getDocument(iframe, generation);
 		fixNegativeMargins(document, this.processedDocument.getNegativeMarginSelectors() ?? []);
-		const root = rootOf(document);
 		this.#fitIntoWidth(root ? [root] : []);
 		deferredContent.hideMeasured();
 	}

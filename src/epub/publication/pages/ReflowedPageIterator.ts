@@ -23,7 +23,7 @@ import { getDocumentEnd } from "../locations/locationsInDocument.ts";
 import { IframeReflowDocument } from "../reflow/IframeReflowDocument.ts";
 import type { ReflowEngine } from "../reflow/ReflowEngine.ts";
 import { type ReflowResult, ReflowResultType } from "../reflow/reflowTypes.ts";
-import { type DeferredContent, removeDeferralStyle } from "./DeferredContent.ts";
+import { type DeferredContent, removeHidingStyle } from "./DeferredContent.ts";
 import {
 	EpubPageFragmentationContext,
 	EpubReflowedRenderableDocument,
@@ -166,12 +166,15 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 
 	#cutPage(isWanted: boolean): void {
 		const remaining = this.#remaining;
+		const start = isWanted ? this.#getRemainingStart() : null;
 		const result = remaining && this.#engine.runReflow(remaining);
 		if (!result) {
 			return;
 		}
-		const place = this.#notePage(result);
-		this.#pages.push(isWanted ? this.#createPage(result, place) : null);
+		const startOffset = this.#documentHeight - this.#remainingHeight;
+		this.#cuts.addPage(result);
+		this.#remainingHeight = this.#measureRemainingHeight(result);
+		this.#pages.push(start && this.#createPage(result, this.#findPlace(result, start, startOffset)));
 		if (remaining.isEmpty()) {
 			// Images of the pages have their URLs from the chapter, so only its layout can go.
 			this.#remaining = null;
@@ -179,17 +182,22 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		}
 	}
 
-	#notePage(result: ReflowResult): ReflowedPagePlace {
-		const { processedDocument, iframe, deferredContent } = this.#chapter;
-		const pageIndex = this.#pages.length;
-		const startOffset = this.#documentHeight - this.#remainingHeight;
-		const start = this.#getRemainingStart();
-		this.#cuts.addPage(result);
-		const isCut = result.breakOffset !== null;
-		const end = isCut ? this.#getRemainingStart() : getDocumentEnd(processedDocument.getSourceDocument());
+	#measureRemainingHeight(result: ReflowResult): number {
+		const { iframe, deferredContent } = this.#chapter;
 		const contentRoot = iframe.contentDocument && contentRootOf(iframe.contentDocument);
-		this.#remainingHeight =
-			isCut && contentRoot ? Math.min(deferredContent.estimateHeight(contentRoot), this.#remainingHeight) : 0;
+		return result.breakOffset !== null && contentRoot
+			? Math.min(deferredContent.estimateHeight(contentRoot), this.#remainingHeight)
+			: 0;
+	}
+
+	/** Of the page that was cut last. */
+	#findPlace(result: ReflowResult, start: DomPosition, startOffset: number): ReflowedPagePlace {
+		const { processedDocument } = this.#chapter;
+		const pageIndex = this.#pages.length;
+		const end =
+			result.breakOffset !== null
+				? this.#getRemainingStart()
+				: getDocumentEnd(processedDocument.getSourceDocument());
 		return {
 			pageIndex,
 			// Where a chapter begins says nothing about its further pages.
@@ -272,7 +280,7 @@ function createShell(document: Document, root: Element): Element {
 	const head = headOf(document);
 	if (head) {
 		const copy = head.cloneNode(true) as Element;
-		removeDeferralStyle(copy);
+		removeHidingStyle(copy);
 		insertNode(shell, copy, null);
 	}
 	return shell;

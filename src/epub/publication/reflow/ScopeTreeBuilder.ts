@@ -1,4 +1,4 @@
-import { isMedia } from "./dom/measuringRange.ts";
+import { isMedia, measuringRange } from "./dom/measuringRange.ts";
 import { hasInk, isElement } from "./dom/nodes.ts";
 import type { NodeVisitor } from "./dom/nodeWalk.ts";
 import type { RfElement } from "./dom/RfElement.ts";
@@ -19,6 +19,8 @@ const maxObjectInLine = 0.25;
 /** Of a run that does not end, this much is read. */
 const pagesToRead = 3;
 const elementsBetweenChecks = 50;
+/** Three pages hold more characters than this. */
+const longText = 1000;
 
 /** Builds the scopes of one page while the walk goes through it. */
 export class ScopeTreeBuilder implements NodeVisitor {
@@ -85,7 +87,10 @@ export class ScopeTreeBuilder implements NodeVisitor {
 			this.closeParent(this.current, childrenWalked);
 		} else if (this.run) {
 			this.run.extendTo(element);
-			this.endEndlessRun(element, this.run);
+			this.inlineElements++;
+			if (this.inlineElements % elementsBetweenChecks === 0) {
+				this.endEndlessRun(element.getBoundingClientRect().top, this.run);
+			}
 		}
 		if (!this.run) {
 			this.forcedBreaks.collectAfter(element);
@@ -98,6 +103,9 @@ export class ScopeTreeBuilder implements NodeVisitor {
 			this.run ??= new RangeScope(this.config, this.current, text);
 			this.run.extendTo(text);
 			this.run.hasText = true;
+			if (text.length > longText) {
+				this.endEndlessRun(topOfEnd(text), this.run);
+			}
 		}
 		return this.state.isDone();
 	}
@@ -174,15 +182,11 @@ export class ScopeTreeBuilder implements NodeVisitor {
 	}
 
 	/**
-	 * A run may be a whole chapter, with a line break element for every line. Once it is so far past the page
+	 * A run may be a whole chapter, in one text or with a line break element for every line. Once it is so far past the page
 	 * end that no shrinking can bring it back, the rest of it is not read.
 	 */
-	private endEndlessRun(element: HTMLElement, run: RangeScope): void {
-		this.inlineElements++;
-		if (this.inlineElements % elementsBetweenChecks !== 0) {
-			return;
-		}
-		if (element.getBoundingClientRect().top > run.root.getPageContentHeight(true) * pagesToRead) {
+	private endEndlessRun(top: number, run: RangeScope): void {
+		if (top > run.root.getPageContentHeight(true) * pagesToRead) {
 			this.closeRun();
 			if (this.state.candidatesWithoutShrinking.length > 0) {
 				this.state.walkState = WalkState.DONE;
@@ -216,6 +220,13 @@ export class ScopeTreeBuilder implements NodeVisitor {
 		}
 		return true;
 	}
+}
+
+function topOfEnd(text: Text): number {
+	const range = measuringRange(text.ownerDocument);
+	range.setStart(text, text.data.trimEnd().length - 1);
+	range.setEnd(text, text.length);
+	return range.getBoundingClientRect().top;
 }
 
 /**

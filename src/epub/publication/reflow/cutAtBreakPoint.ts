@@ -1,6 +1,7 @@
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
+import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { childIndex } from "./dom/domSteps.ts";
-import { isElement, isText } from "./dom/nodes.ts";
+import { isElement, isHtmlElement, isText } from "./dom/nodes.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
 import { BreakContainerType, type ReflowResult } from "./reflowTypes.ts";
@@ -11,15 +12,21 @@ type Cut = Pick<ReflowResult, "containerType" | "containerPath" | "breakOffset" 
  * Cuts the content in two. Every element that the break goes through gets a copy for the page, with what
  * stands before the break; the element itself keeps the rest.
  */
-export function cutAtBreakPoint(
-	{ container, offset, rootScope }: BreakPoint,
-	config: ReflowEngineConfig,
-): Cut {
+export function cutAtBreakPoint(breakPoint: BreakPoint, config: ReflowEngineConfig): Cut {
+	const { container, offset, rootScope } = breakPoint;
+	const justifiedBlock = findJustifiedBlock(breakPoint, config);
+	const split = (element: Element, index: number) => {
+		const elementPiece = breakElement(element, index, config);
+		if (element === justifiedBlock && isHtmlElement(elementPiece)) {
+			elementPiece.style.setProperty("text-align-last", "justify");
+		}
+		return elementPiece;
+	};
 	let piece: Node;
 	if (isText(container)) {
 		piece = config.getTextFragmenter(container, offset).breakText(container, offset);
 	} else if (isElement(container)) {
-		piece = breakElement(container, offset, config);
+		piece = split(container, offset);
 	} else {
 		throw new ReflowEngineError(ReflowEngineErrorType.ILLEGAL_BREAK_POINT_CONTAINER, String(container));
 	}
@@ -29,7 +36,7 @@ export function cutAtBreakPoint(
 		const parent: Element = node.parentNode;
 		const index = childIndex(node);
 		containerPath.unshift(index);
-		const parentPiece = breakElement(parent, index, config);
+		const parentPiece = split(parent, index);
 		parentPiece.appendChild(piece);
 		piece = parentPiece;
 		node = parent;

@@ -42,7 +42,7 @@ export interface IElementFragmenter {
 
 export interface ITextFragmenter {
 	isFragmenterForText(text: Text, offset: number): boolean;
-	/** Answers the piece before the offset; the rest follows it in the document. */
+	/** Answers a new text with what stands before the offset; the given one keeps the rest. */
 	breakText(text: Text, offset: number): Text;
 }
 

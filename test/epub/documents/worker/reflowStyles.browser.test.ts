@@ -61,6 +61,23 @@ it("keeps the document as high as its content", async () => {
 	expect(values.map((name) => read("body", name))).toEqual(["3000px", "visible", "auto", "horizontal-tb"]);
 });
 
+it("turns the spacing of vertical text, but not what hides its seams", async () => {
+	const read = await show(
+		"html {writing-mode: vertical-rl} p {padding: 1px 2px 3px 4px}",
+		"<body><p data-lumestra-fragmented-at-start>a",
+		[
+			{ name: "defaultReflowableCss", options: { removeTopMarginsOnFragmentedElements: true } },
+			{ name: "unsupportedReflowDeclarationRemover", options: null },
+		],
+	);
+	expect(["top", "right", "bottom", "left"].map((side) => read("p", `padding-${side}`))).toEqual([
+		"0px",
+		"3px",
+		"4px",
+		"1px",
+	]);
+});
+
 it("scales text once, however the sizes are written", async () => {
 	const read = await show(
 		"html, body {font-size: 50%} .px {font-size: 10px} .em {font-size: 2em} .rem {font-size: 1rem}",

@@ -25,6 +25,10 @@ const chapters: Record<string, [html: string, pages: number | null]> = {
 	],
 	"a wide line height": [repeat(9, () => lines(10, "font-size: 18px; line-height: 36px")), 6],
 	"text straight in a body with a margin": [`<style>body { margin: 40px }</style>${prose.repeat(60)}`, null],
+	"text straight in a body with space above and below": [
+		`<style>html { margin: 40px 0 }</style><body class="lines">${repeat(110, (line) => `${100 + line} `)}`,
+		4,
+	],
 	"a positioned body with a border": [
 		`<style>body { position: relative; margin: 30px; border-top: 20px solid }</style>${lines(100)}`,
 		4,
@@ -125,6 +129,18 @@ describe("a page end", () => {
 		for (const text of texts.slice(1)) {
 			expect(text).toMatch(/^(𠮷|が\u3099|extraordinarily)/u);
 		}
+	});
+
+	it("leaves no short line in a justified paragraph that goes on", async () => {
+		const readStyles = async (html: string) => {
+			const pages = cutPages(await openPageFrame(html, `${ownStyles} p { text-align: justify }`));
+			const styles = pages.map(({ pageContent }) => pageContent.querySelector("p")?.style.textAlignLast);
+			return [...new Set(styles.slice(0, -1)), "end", styles.pop()];
+		};
+		expect(await readStyles(`<p>${prose.repeat(60)}</p>`)).toEqual(["justify", "end", ""]);
+		expect(await readStyles(`<p>${`<i>${prose}</i> `.repeat(60)}</p>`)).toEqual(["justify", "end", ""]);
+		expect(await readStyles(`<p>${"<i>verse</i><br/>".repeat(60)}</p>`)).toEqual(["", "end", ""]);
+		expect(await readStyles(`<p style="text-align: left">${prose.repeat(60)}</p>`)).toEqual(["", "end", ""]);
 	});
 
 	it("keeps a heading with the text below it", async () => {

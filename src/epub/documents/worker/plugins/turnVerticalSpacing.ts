@@ -1,6 +1,6 @@
 import type { CssDeclaration } from "../cssRules.ts";
 import { parseWords } from "../cssValues.ts";
-import type { DocumentStyles } from "../DocumentStyles.ts";
+import { DocumentStyles } from "../DocumentStyles.ts";
 
 const writingMode = /^(?:-\w+-)?writing-mode$/;
 const rootSelector = /^(?:html|body|:root|\*)(?![\w-])[^\s>+~]*$/i;
@@ -19,7 +19,9 @@ const turns: Record<VerticalMode, readonly Side[]> = {
  * Books in vertical writing are shown in horizontal lines. What they leave free beside their columns then belongs
  * above and below the lines, or it takes half of each page.
  */
-export function turnVerticalSpacing(styles: DocumentStyles): void {
+export function turnVerticalSpacing({ stylesheets, attributes }: DocumentStyles): void {
+	// What the reader added is made for horizontal lines.
+	const styles = new DocumentStyles("", stylesheets, attributes);
 	const mode = findRootWritingMode(styles);
 	if (!mode) {
 		return;

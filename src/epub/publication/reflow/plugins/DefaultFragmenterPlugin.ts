@@ -26,7 +26,10 @@ export class DefaultFragmenterPlugin implements IReflowPlugin, IElementFragmente
 	}
 
 	breakText(text: Text, offset: number): Text {
-		text.splitText(offset);
-		return text;
+		const piece = text.cloneNode() as Text;
+		piece.data = text.data.slice(0, offset);
+		// With "deleteData" Chromium shapes the whole paragraph at once, and again for the next layout.
+		text.data = text.data.slice(offset);
+		return piece;
 	}
 }

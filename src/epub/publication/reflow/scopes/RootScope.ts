@@ -7,6 +7,7 @@ import { ParentScope } from "./ParentScope.ts";
 export class RootScope extends ParentScope {
 	/** Names of XML elements keep their case. */
 	readonly isXml: boolean;
+	private offsetFromRootElement: number | undefined;
 	private pageHeight: number | undefined;
 	private pageOffsetBottomLimit: number | undefined;
 	private pagePaddingBottom: number | undefined;
@@ -26,9 +27,15 @@ export class RootScope extends ParentScope {
 		return this;
 	}
 
-	/** Browsers answer 0 for the offset of a body, whatever its margin. */
+	/**
+	 * Browsers answer 0 for the offset of a body, whatever its margin. All other offsets count from the root element,
+	 * whose own margin isn't part of them.
+	 */
 	override getOffsetTop(): number {
-		return this.getBoundingClientRect().top;
+		this.offsetFromRootElement ??=
+			this.getBoundingClientRect().top -
+			this.element.ownerDocument.documentElement.getBoundingClientRect().top;
+		return this.offsetFromRootElement;
 	}
 
 	getPageContentHeight(withPadding: boolean): number {

@@ -1,0 +1,133 @@
+import {
+	childNodesOf,
+	firstChildOf,
+	insertNode,
+	isElement,
+	isText,
+	localNameOf,
+	ownerDocumentOf,
+	setAttribute,
+	textContentOf,
+} from "../../documents/dom/documentMembers.ts";
+
+export const deferredAttribute = "data-lumestra-deferred";
+export const hiddenValue = "hidden";
+
+/** Elements whose content can come bit by bit. */
+const divisibleElements = new Set(
+	"article aside blockquote body center div dl li main ol p pre section ul".split(" "),
+);
+
+interface DeferredElement {
+	readonly kind: "element";
+	readonly node: Element;
+	/** What belongs into the element; null when it is there already. */
+	readonly content: DocumentFragment | null;
+	/** Of the text that comes with it. */
+	readonly length: number;
+}
+
+interface DeferredText {
+	readonly kind: "text";
+	readonly node: Text;
+	/** What the text goes on with. */
+	readonly content: string;
+	readonly length: number;
+}
+
+export type DeferredBlock = DeferredElement | DeferredText;
+
+/** Goes through content as far as there is room for its text, and empties whatever comes behind. */
+export class BlockDeferral {
+	/** In document order. */
+	readonly blocks: DeferredBlock[] = [];
+	#room: number;
+	readonly #longest: number;
+	readonly #presentElements: ReadonlySet<Element> | null;
+
+	/**
+	 * Blocks up to the longest length aren't divided. In a document that is still to be written some elements have to
+	 * be present, and texts can't be divided: nobody would find an empty one again.
+	 */
+	constructor(room: number, longest: number, presentElements: ReadonlySet<Element> | null = null) {
+		this.#room = room;
+		this.#longest = longest;
+		this.#presentElements = presentElements;
+	}
+
+	deferBehind(container: Node): void {
+		for (const child of Array.from(childNodesOf(container))) {
+			if (isElement(child)) {
+				this.visit(child);
+			} else if (isText(child) && hasInk(child)) {
+				this.#visitText(child);
+			}
+		}
+	}
+
+	visit(element: Element): void {
+		const length = textLengthOf(element);
+		if (this.#room <= 0) {
+			this.#defer(element, length);
+		} else if (length <= Math.max(this.#room, this.#longest)) {
+			this.#room -= length;
+		} else if (this.#isDivisible(element)) {
+			this.deferBehind(element);
+		} else if (this.#presentElements && !this.#presentElements.has(element)) {
+			this.#room = 0;
+			this.#defer(element, length);
+		} else {
+			this.#room -= length;
+		}
+	}
+
+	#visitText(text: Text): void {
+		const { data } = text;
+		if (this.#room > 0 && data.length <= Math.max(this.#room, this.#longest)) {
+			this.#room -= data.length;
+			return;
+		}
+		const end = this.#room > 0 ? this.#longest : 0;
+		text.data = data.slice(0, end);
+		this.blocks.push({ kind: "text", node: text, content: data.slice(end), length: data.length - end });
+		this.#room = 0;
+	}
+
+	#defer(element: Element, length: number): void {
+		if (!this.#presentElements?.has(element)) {
+			this.blocks.push({ kind: "element", node: element, content: takeContent(element), length });
+			setAttribute(element, deferredAttribute, hiddenValue);
+			return;
+		}
+		setAttribute(element, deferredAttribute, "");
+		const isDivisible = this.#isDivisible(element);
+		this.blocks.push({ kind: "element", node: element, content: null, length: isDivisible ? 0 : length });
+		if (isDivisible) {
+			this.deferBehind(element);
+		}
+	}
+
+	#isDivisible(element: Element): boolean {
+		return (
+			divisibleElements.has(localNameOf(element)) &&
+			(!this.#presentElements ||
+				!Array.from(childNodesOf(element)).some((child) => isText(child) && hasInk(child)))
+		);
+	}
+}
+
+export function textLengthOf(node: Node): number {
+	return textContentOf(node)?.length ?? 0;
+}
+
+function hasInk({ data }: Text): boolean {
+	return /\S/.test(data);
+}
+
+function takeContent(element: Element): DocumentFragment {
+	const content = (ownerDocumentOf(element) ?? document).createDocumentFragment();
+	for (let child = firstChildOf(element); child; child = firstChildOf(element)) {
+		insertNode(content, child, null);
+	}
+	return content;
+}

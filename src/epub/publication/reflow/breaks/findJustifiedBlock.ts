@@ -1,0 +1,43 @@
+import { hasInk, isText } from "../dom/nodes.ts";
+import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
+import { RangeScope } from "../scopes/RangeScope.ts";
+import type { BreakPoint } from "./BreakPoint.ts";
+import { ScopeBreakPoint } from "./ScopeBreakPoint.ts";
+
+/**
+ * The justified paragraph that goes on after the break. Its last line on the page would be taken for the end of the
+ * paragraph, and stay shorter than all others.
+ */
+export function findJustifiedBlock(breakPoint: BreakPoint, config: ReflowEngineConfig): Element | null {
+	if (!(breakPoint instanceof ScopeBreakPoint) || !breakPoint.isValid() || isAtLineBreak(breakPoint)) {
+		return null;
+	}
+	const { scope } = breakPoint.getDeepestOrphan();
+	// Blocks that stand before the run in the same element would take the style over.
+	const isWholeBlock = scope instanceof RangeScope && scope.parent.children[0] === scope;
+	if (!isWholeBlock || scope !== breakPoint.getDeepestWidow().scope) {
+		return null;
+	}
+	const { element } = scope.parent;
+	const style = config.getRfElement(element);
+	const isJustified =
+		style.getStyle("textAlign") === "justify" &&
+		style.getStyle("textAlignLast") === "auto" &&
+		!style.getStyle("whiteSpace").startsWith("pre");
+	return isJustified ? element : null;
+}
+
+function isAtLineBreak({ container, offset }: BreakPoint): boolean {
+	if (isText(container)) {
+		return false;
+	}
+	let before = container.childNodes[offset - 1] ?? null;
+	while (before && isText(before) && !hasInk(before)) {
+		before = before.previousSibling;
+	}
+	let after = container.childNodes[offset] ?? null;
+	while (after && isText(after) && !hasInk(after)) {
+		after = after.nextSibling;
+	}
+	return [before, after].some((node) => node !== null && /^br$/i.test(node.nodeName));
+}

@@ -1,0 +1,126 @@
+import { describe, expect, it, onTestFinished } from "vitest";
+import { DeferredContent } from "../../../../src/epub/publication/pages/DeferredContent.ts";
+import { fixLayout } from "../../../../src/epub/publication/pages/fixLayout.ts";
+import { loadFontsAhead } from "../../../../src/epub/publication/pages/loadFontsAhead.ts";
+import { IframeReflowDocument } from "../../../../src/epub/publication/reflow/IframeReflowDocument.ts";
+import { ReflowEngineProvider } from "../../../../src/epub/publication/reflow/ReflowEngineProvider.ts";
+import { createPageContext, openBook, writeBook } from "../openBook.ts";
+import { openPageFrame, ownStyles } from "../reflow/pageFrame.ts";
+
+const words = "the whale turned slowly under a grey and quiet sea while nobody on deck said one word".split(
+	" ",
+);
+const text = (start: number, count: number) =>
+	Array.from(
+		{ length: count },
+		(_, index) => words[(start * 5 + index * (1 + (start % 3))) % words.length],
+	).join(" ");
+const paragraphs = (count: number, length = 60) =>
+	Array.from({ length: count }, (_, index) => `<p>${index} ${text(index, length)}</p>`).join("\n");
+const picture = `<img alt="" src="data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='300' height='400'/%3E"/>`;
+
+/** The markup of all pages. Content that is far from the first page is deferred behind so many characters. */
+async function cutAll(body: string, stretchLength: number): Promise<{ pages: string[]; stretches: number }> {
+	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
+	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
+	let stretches = 0;
+	const onLaidOut = (elements: readonly Element[]) => {
+		stretches++;
+		fixLayout(elements);
+	};
+	const content = new DeferredContent(chapter.documentElement, [".hanging"], onLaidOut, stretchLength);
+	const written = new XMLSerializer().serializeToString(chapter);
+	const frame = await openPageFrame(new Blob([written], { type: "application/xhtml+xml" }), ownStyles);
+	const root = frame.contentDocument?.documentElement;
+	if (root) {
+		content.attachTo(root);
+		fixLayout([root]);
+		content.hideMeasured();
+	}
+	const engine = new ReflowEngineProvider().getReflowEngine();
+	const remaining = new IframeReflowDocument(frame, content);
+	const pages: string[] = [];
+	for (let page = engine.runReflow(remaining); page; page = engine.runReflow(remaining)) {
+		pages.push(new XMLSerializer().serializeToString(page.pageContent));
+	}
+	return { pages, stretches };
+}
+
+const chapters: [what: string, body: string, isDivisible?: boolean][] = [
+	["paragraphs side by side", paragraphs(60)],
+	["sections", `<section>${paragraphs(9)}</section>`.repeat(7)],
+	["one long paragraph", `<h1>One</h1><p>${text(1, 4000)}</p><p>End</p>`],
+	["text without paragraphs", Array.from({ length: 300 }, (_, line) => text(line, 12)).join("<br/>")],
+	["no spaces", `<p>${"吾輩は猫である。名前はまだ無い。".repeat(500)}</p>`],
+	["a reversed list", `<ol reversed="">${paragraphs(60).replace(/p>/g, "li>")}</ol>`],
+	[
+		"page ends that the book wants",
+		paragraphs(60).replace(/<p>(\d*5) /g, '<p style="break-before: page">$1 '),
+	],
+	[
+		"styles that count siblings",
+		`<style>p:last-child, h2:only-of-type, p:nth-last-child(20) { padding: 30px } div:only-child { margin: 50px }</style>
+		<div><h2>One</h2>${paragraphs(40)}</div><div>${paragraphs(20)}<h2>Two</h2></div>`,
+	],
+	["pictures", paragraphs(60).replace(/(\d*[07]) /g, `$1 ${picture}`)],
+	[
+		"a column as wide as its widest line",
+		`<div style="display: table">${paragraphs(150, 3)}</div>`.repeat(4),
+	],
+	[
+		"a word too long for its narrow column",
+		`<div style="margin: 0 7em">${paragraphs(40)}${"x".repeat(40)}</div>`,
+		false,
+	],
+];
+
+describe("a chapter that is laid out bit by bit", () => {
+	it.each(chapters)(
+		"has the pages of one that is laid out at once: %s",
+		async (_, body, isDivisible = true) => {
+			const whole = await cutAll(body, Number.POSITIVE_INFINITY);
+			const deferred = await cutAll(body, 2500);
+			expect(deferred.pages).toEqual(whole.pages);
+			expect(whole.pages.length).toBeGreaterThan(8);
+			expect([whole.stretches, deferred.stretches > 0]).toEqual([0, isDivisible]);
+		},
+	);
+});
+
+it("shows the first page of a novel before the rest is laid out, and knows about how long it is", async () => {
+	const book = await openBook(writeBook({ "one.xhtml": `<h1>Novel</h1>${paragraphs(400)}` }));
+	onTestFinished(() => book.engine.destroy());
+	const context = await createPageContext(book);
+	const iterator = await book.readerPublication.getSpine()[0]?.createRenderableDocumentPageIterator(context);
+	const hidden = document.querySelector<HTMLIFrameElement>(
+		'body > [aria-hidden="true"] iframe',
+	)?.contentDocument;
+	const estimate = iterator?.getEstimatedNumberOfPages() ?? 0;
+	let last = iterator?.next();
+	expect(hidden?.body.scrollHeight).toBeLessThan(
+		(estimate * context.getConstrainedPageDimensions().height) / 4,
+	);
+	let pageCount = 1;
+	for (let next = iterator?.next(); next; next = iterator?.next()) {
+		const [before, place] = [last?.getPageFragmentationContext(), next.getPageFragmentationContext()];
+		expect(place?.getStartOffset()).toBe(before?.getEndOffset());
+		last = next;
+		pageCount++;
+	}
+	const end = last?.getPageFragmentationContext();
+	expect(end?.getEndOffset()).toBe(end?.getDocumentHeight());
+	expect(estimate / pageCount).toBeGreaterThan(0.7);
+	expect(estimate / pageCount).toBeLessThan(1.1);
+});
+
+it("loads the fonts of far text before it is cut, but no others", async () => {
+	const face = (family: string) =>
+		`@font-face { font-family: "${family}"; src: url(data:font/woff2;base64,AAAA) }`;
+	const styles = `${face("Far Serif")} ${face("Unused")} @media all { .far { font-family: "Far Serif", serif } }`;
+	const { contentDocument } = await openPageFrame("<p>near</p>", styles);
+	if (contentDocument) {
+		loadFontsAhead(contentDocument);
+	}
+	const isLoading = Array.from(contentDocument?.fonts ?? [], ({ status }) => status !== "unloaded");
+	expect(isLoading).toEqual([true, false]);
+});
