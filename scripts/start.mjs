@@ -15,7 +15,9 @@ const { origin } = await serveDevelopmentHost({ book, port: Number(process.env.P
 console.log(`Reading ${book}\n${origin}`);
 
 // Lets the server clear its build away.
-process.on("SIGINT", () => process.exit());
+for (const signal of ["SIGINT", "SIGTERM"]) {
+	process.on(signal, () => process.exit());
+}
 
 const opener = { darwin: "open", win32: "explorer" }[process.platform] ?? "xdg-open";
 if (process.env.DISPLAY || process.env.WAYLAND_DISPLAY || process.platform !== "linux") {

@@ -17,8 +17,10 @@ import { URLUtils } from "../../core/url/URLUtils.ts";
 import { Base64 } from "../../core/util/Base64.ts";
 import type { RandomAccessDataSource } from "./RandomAccessDataSource.ts";
 import { type PieceSource, RemoteStream } from "./RemoteStream.ts";
+import { readAhead } from "./readAhead.ts";
 import { readByNumber } from "./readByNumber.ts";
-import { ZipChunkReader } from "./worker/ZipChunkReader.ts";
+import { getTailStart } from "./worker/endOfCentralDirectory.ts";
+import { isFetchedWhole, ZipChunkReader } from "./worker/ZipChunkReader.ts";
 import { openZipDirectory } from "./worker/ZipDirectory.ts";
 import { ZipResourceProviderError, ZipResourceProviderErrorType } from "./ZipResourceProviderError.ts";
 import { ZipWorkerProcess } from "./ZipWorkerProcess.ts";
@@ -112,10 +114,13 @@ export class ZipResourceProvider implements IResourceProvider {
 		options?: ZipOptionsGiven | null,
 	): Promise<ZipResourceProvider> {
 		const { transferBuffers, ...chunkOptions } = completeZipOptions(options);
+		const size = source.getSize();
+		// The worker will begin with this range: it travels while the worker starts.
+		const firstStart = isFetchedWhole(size, chunkOptions) ? 0 : getTailStart(size);
 		const { process, archive } = await ZipWorkerProcess.open(
-			{ type: ZipWorkerMessageType.OPEN, dataSourceSize: source.getSize(), ...chunkOptions },
+			{ type: ZipWorkerMessageType.OPEN, dataSourceSize: size, ...chunkOptions },
 			[],
-			source,
+			size > 0 ? readAhead(source, firstStart, size) : source,
 			transferBuffers,
 		);
 		return new ZipResourceProvider(process, archive);

@@ -96,6 +96,15 @@ describe.each(["moved", "read by number"])("bodies that are %s", (way) => {
 		expect(await readText(provider.fetch("digits"))).toBe("0123456789");
 	});
 
+	it("come from a directory that was asked for while the worker started, and only once", async () => {
+		const source = new RecordingSource(archive);
+		const opening = open(source);
+		const { ranges } = source;
+		expect(ranges).toHaveLength(1);
+		await opening;
+		expect(ranges).toHaveLength(new Set(ranges).size);
+	});
+
 	it("settle when the provider is destroyed", async () => {
 		const source = new RecordingSource(archive);
 		const provider = await open(source);

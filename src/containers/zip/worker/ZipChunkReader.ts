@@ -49,7 +49,7 @@ export class ZipChunkReader {
 		}
 		const cached =
 			this.#cache.find((chunk) => chunk.start <= start && chunk.end >= end) ??
-			this.#requestChunk(this.#isFetchedWhole(size) ? { start: 0, end: size } : { start, end });
+			this.#requestChunk(isFetchedWhole(size, this.#options) ? { start: 0, end: size } : { start, end });
 		const chunk = await cached.chunk;
 		return chunk.createStream(start - cached.start, end - start);
 	}
@@ -61,12 +61,6 @@ export class ZipChunkReader {
 			pieces.push(result.value);
 		}
 		return joinBytes(pieces);
-	}
-
-	/** For a small archive one request is cheaper than several. */
-	#isFetchedWhole(size: number): boolean {
-		const { maxChunkSize, preferredChunkSize } = this.#options;
-		return size < 1.5 * preferredChunkSize && size < maxChunkSize;
 	}
 
 	#requestChunk({ start, end }: IDataChunkDescriptor): CachedChunk {
@@ -103,4 +97,9 @@ export class ZipChunkReader {
 			`Expected an ArrayBuffer, Uint8Array or ReadableStream. Got: ${kindOf(data)}`,
 		);
 	}
+}
+
+/** For a small archive one request is cheaper than several. */
+export function isFetchedWhole(size: number, { maxChunkSize, preferredChunkSize }: ZipChunkOptions): boolean {
+	return size < 1.5 * preferredChunkSize && size < maxChunkSize;
 }

@@ -79,10 +79,15 @@ export class Zip64EndOfCentralDirectory implements IEndOfCentralDirectory {
 	}
 }
 
+/** Where the part begins that must hold the archive's last record. */
+export function getTailStart(size: number): number {
+	return Math.max(0, size - tailLength);
+}
+
 /** Searches the end of the archive, whose last record may be followed by a comment of any text. */
 export async function findEndOfCentralDirectory(reader: ZipChunkReader): Promise<ZipEndOfCentralDirectory> {
 	const size = reader.getSize();
-	const tail = await reader.readBytes(Math.max(0, size - tailLength), size);
+	const tail = await reader.readBytes(getTailStart(size), size);
 	for (let index = tail.length - endRecordLength; index > 0; index--) {
 		if (hasSignature(tail, index, 5, 6)) {
 			const locatorStart = index - locatorLength;
