@@ -21,6 +21,8 @@ const host = window.bookHost;
 
 window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
 
+const newLines: string[] = [];
+
 function logEnvelope(direction: "in" | "out", { type, data, id }: Envelope): void {
 	if (data.type === "IViewPointerEngineEventNotification") {
 		return;
@@ -28,7 +30,15 @@ function logEnvelope(direction: "in" | "out", { type, data, id }: Envelope): voi
 	// Pieces of the book cross as long texts.
 	const shorten = (_: string, value: unknown) => (typeof value === "string" ? value.slice(0, 100) : value);
 	const text = JSON.stringify(data, shorten).slice(0, 300);
-	log.append(`${direction === "in" ? "←" : "→"} ${type} ${id} ${text}\n`);
+	if (newLines.length === 0) {
+		// Written later, so that the log doesn't slow what it tells of.
+		setTimeout(writeLog, 200);
+	}
+	newLines.push(`${direction === "in" ? "←" : "→"} ${type} ${id} ${text}\n`);
+}
+
+function writeLog(): void {
+	log.append(...newLines.splice(0));
 	while (log.childNodes.length > 300) {
 		log.firstChild?.remove();
 	}

@@ -187,6 +187,8 @@ export class PublicationLoader {
 
 	/** The answer is to be called when the publication is loaded, and has taken hold of the support itself. */
 	async #startEpubSupport(): Promise<() => void> {
+		// These modules take a while to run: the request for the archive's first bytes goes out before.
+		await new Promise((resolve) => setTimeout(resolve));
 		const [{ EpubFormatAdapter }, { releaseCssWorker, retainCssWorker }] = await Promise.all([
 			import("../epub/publication/EpubFormatAdapter.ts"),
 			import("../epub/documents/stylesheets/cssWorker.ts"),
