@@ -1,20 +1,19 @@
 // Writes dist/: the reader page with classic scripts beside it, nothing fetched from elsewhere.
-import { cpSync, existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { cpSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { browserFloor, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
 
 const root = join(import.meta.dirname, "..");
-const workerSizeLimit = 100_000;
+const styleWorkerSizeLimit = 100_000;
 
 export async function buildReader({ minify = true, folder = join(root, "dist"), privateOrigin = "" } = {}) {
 	rmSync(folder, { recursive: true, force: true });
 	mkdirSync(folder, { recursive: true });
-	const scripts = [{ in: join(root, "src/bridge/main.ts"), out: "reader" }];
-	const pdfLibrary = join(root, "src/pdf/library/main.ts");
-	if (existsSync(pdfLibrary)) {
-		scripts.push({ in: pdfLibrary, out: "pdf" });
-	}
+	const scripts = [
+		{ in: join(root, "src/bridge/main.ts"), out: "reader" },
+		{ in: join(root, "src/pdf/library/main.ts"), out: "pdf" },
+	];
 	await build({
 		entryPoints: scripts,
 		outdir: folder,
@@ -47,20 +46,16 @@ function refuseLookbehind(file) {
 	}
 }
 
-async function checkWorkerSizes() {
-	for (const entry of ["src/epub/documents/worker/main.ts"]) {
-		const file = join(root, entry);
-		if (existsSync(file)) {
-			const size = Buffer.byteLength(await bundleScript(file, true));
-			if (size > workerSizeLimit) {
-				throw new Error(`${entry} is ${size} bytes when bundled; the limit is ${workerSizeLimit}`);
-			}
-		}
+async function checkStyleWorkerSize() {
+	const entry = "src/epub/documents/worker/main.ts";
+	const size = Buffer.byteLength(await bundleScript(join(root, entry), true));
+	if (size > styleWorkerSizeLimit) {
+		throw new Error(`${entry} is ${size} bytes when bundled; the limit is ${styleWorkerSizeLimit}`);
 	}
 }
 
 if (process.argv[1] === import.meta.filename) {
-	await checkWorkerSizes();
+	await checkStyleWorkerSize();
 	const folder = await buildReader({ privateOrigin: process.env.PRIVATE_ORIGIN ?? "" });
 	console.log(`Built ${folder}`);
 }

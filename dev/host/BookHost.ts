@@ -119,16 +119,16 @@ export class BookHost {
 		const isPdf = (await bytes.slice(0, 1024).text()).includes("%PDF-");
 		const source = { dataSourceId: sourceId, dataSourceSize: bytes.size };
 		const response = await (isPdf
-			? this.#host.request<LoadResponse & Record<string, unknown>>(
-					"READING_SYSTEM_ENGINE",
-					"IReadingSystemEngineLoadPdfRequest",
-					{ ...source, pdfPublicationOptions: options, pdfReaderPublicationOptions: {} },
-				)
-			: this.#host.request<LoadResponse & Record<string, unknown>>(
-					"READING_SYSTEM_ENGINE",
-					"IReadingSystemEngineLoadEpubRequest",
-					{ ...source, encryptionMethodNames: [], epubReaderPublicationOptions: options },
-				));
+			? this.#host.request<LoadResponse>("READING_SYSTEM_ENGINE", "IReadingSystemEngineLoadPdfRequest", {
+					...source,
+					pdfPublicationOptions: options,
+					pdfReaderPublicationOptions: {},
+				})
+			: this.#host.request<LoadResponse>("READING_SYSTEM_ENGINE", "IReadingSystemEngineLoadEpubRequest", {
+					...source,
+					encryptionMethodNames: [],
+					epubReaderPublicationOptions: options,
+				}));
 		this.publicationId = response.publicationId;
 		const { all, titleIndexes, title } = response.publication.metadata;
 		this.title = all?.[titleIndexes?.[0] ?? -1]?.content.value ?? title ?? response.publication.type;
@@ -167,8 +167,7 @@ export class BookHost {
 		});
 	}
 
-	/** Text fills the whole screen, as it does in reading apps. */
-	setRenderer(type: string, options: object = { ignoreAspectRatio: true }): void {
+	setRenderer(type: string, options: object = {}): void {
 		const last = this.#rendererId;
 		this.#rendererId++;
 		// Flowing text fills the screen instead of taking the shape of the cover.

@@ -1,12 +1,11 @@
 import type { RandomAccessDataSource } from "../containers/zip/RandomAccessDataSource.ts";
 import { AsyncTaskQueue } from "../core/tasks/AsyncTaskQueue.ts";
-import { Base64 } from "../core/util/Base64.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { BridgeUrls } from "./BridgeUrls.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { ChannelId } from "./envelopes.ts";
 import { sendGetRequest } from "./http.ts";
-import { isRecord, readText } from "./payloadFields.ts";
+import { readBytes } from "./payloadFields.ts";
 
 interface ChunkRequest {
 	sourceId: number;
@@ -53,8 +52,7 @@ export class RandomAccessDataSourceChannel extends BridgeChannel {
 	}
 
 	async #fetchData(request: ChunkRequest): Promise<Uint8Array> {
-		const response = await this.sendRequest({ type: "IRandomAccessDataSourceFetchRequest", ...request });
-		return Base64.decode(readText(isRecord(response) ? response : {}, "base64"));
+		return readBytes(await this.sendRequest({ type: "IRandomAccessDataSourceFetchRequest", ...request }));
 	}
 }
 

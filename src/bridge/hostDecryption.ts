@@ -3,7 +3,7 @@ import type { IResourceProvider } from "../core/io/resource.ts";
 import { Base64 } from "../core/util/Base64.ts";
 import type { BridgeChannel } from "./BridgeChannel.ts";
 import { BridgeUrls } from "./BridgeUrls.ts";
-import { isRecord, readText } from "./payloadFields.ts";
+import { readBytes } from "./payloadFields.ts";
 
 /** Has the host decrypt the resources of one algorithm. */
 export function createHostDecryption(
@@ -23,7 +23,7 @@ export function createHostDecryption(
 				resourceMetadata: BridgeUrls.transformToNativeResourceMetadata(metadata, container),
 				xmlEncryptionInfo: entry,
 			});
-			return Base64.decode(readText(isRecord(response) ? response : {}, "base64"));
+			return readBytes(response);
 		},
 	};
 }

@@ -1,3 +1,4 @@
+import { Base64 } from "../core/util/Base64.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 
 /** Reads the fields of the host's messages; what a message must have and lacks fails it. */
@@ -36,6 +37,11 @@ export function readOptionalText(record: object, name: string): string | null {
 /** Absent counts as false. */
 export function readFlag(record: object, name: string): boolean {
 	return readField(record, name) === true;
+}
+
+/** The bytes that the host answers a request with. */
+export function readBytes(response: unknown): Uint8Array {
+	return Base64.decode(readText(isRecord(response) ? response : {}, "base64"));
 }
 
 export function isRecord(value: unknown): value is object {

@@ -5,6 +5,7 @@ import type { IReaderDocument, IReaderPublication, ViewportDimensions } from "./
 import { EngineError, EngineErrorType } from "./EngineError.ts";
 import type { ReadingSystemEngine } from "./ReadingSystemEngine.ts";
 import { getSpineOrderError } from "./spineOrder.ts";
+import { isTouchMac } from "./support/isTouchMac.ts";
 
 /** What all locations offer; only unresolved ones also have `resolve`. */
 const locationOperations = ["getLocator", "getReaderDocuments", "fetchNavigationItemReferences"];
@@ -53,7 +54,7 @@ export class ReadingSystemUtils {
 	static isTouchEventsForced(engine: Pick<ReadingSystemEngine, "getOptions">): boolean {
 		return (
 			engine.getOptions().platformWorkaroundOptions.useTouchEventsOnIos &&
-			(BrowserDetector.isOS("iOS") || (BrowserDetector.isOS("macOS") && navigator.maxTouchPoints > 1))
+			(BrowserDetector.isOS("iOS") || isTouchMac())
 		);
 	}
 }

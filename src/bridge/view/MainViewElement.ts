@@ -1,6 +1,6 @@
 import { InternalError } from "../../core/errors/InternalError.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
-import { restEventTypes } from "./restEventTypes.ts";
+import { isAtRest, restEventTypes } from "./viewRest.ts";
 
 const sizeWarningDelayMs = 4000;
 const resizeDelayMs = 100;
@@ -90,7 +90,7 @@ export class MainViewElement {
 	/** Screen readers leave the view alone while its pages change. */
 	markBusy(): void {
 		const element = getViewElement();
-		if (!element.hasAttribute("aria-hidden") && !this.#isAtRest()) {
+		if (!element.hasAttribute("aria-hidden") && !isAtRest(this.#view)) {
 			element.setAttribute("aria-busy", "true");
 			element.setAttribute("aria-hidden", "true");
 		}
@@ -98,14 +98,10 @@ export class MainViewElement {
 
 	unmarkBusy(): void {
 		const element = getViewElement();
-		if (element.hasAttribute("aria-hidden") && this.#isAtRest()) {
+		if (element.hasAttribute("aria-hidden") && isAtRest(this.#view)) {
 			element.removeAttribute("aria-hidden");
 			element.setAttribute("aria-busy", "false");
 		}
-	}
-
-	#isAtRest(): boolean {
-		return !this.#view.isVisibleContentRendering() && !this.#view.isNavigating();
 	}
 }
 

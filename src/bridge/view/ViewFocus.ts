@@ -1,7 +1,7 @@
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
 import type { FocusOptions } from "../../engine/view/renderableTypes.ts";
 import { FocusTask } from "./FocusTask.ts";
-import { restEventTypes } from "./restEventTypes.ts";
+import { isAtRest, restEventTypes } from "./viewRest.ts";
 
 type FocusableView = Pick<
 	ReaderView,
@@ -37,7 +37,7 @@ export class ViewFocus {
 	}
 
 	maybeExecuteFocusTask(): void {
-		if (!this.#view.isVisibleContentRendering() && !this.#view.isNavigating()) {
+		if (isAtRest(this.#view)) {
 			this.#focusTask?.execute(this.#view);
 		}
 	}

@@ -4,6 +4,7 @@ import { EpubCfiStringifier } from "./EpubCfiStringifier.ts";
 import {
 	createPathNode,
 	createRootNode,
+	createStartStep,
 	type EpubCfiStepNode,
 	type IEpubCfiPathNode,
 	type IEpubCfiRootNode,
@@ -51,7 +52,7 @@ export class EpubCfiBuilder {
 		this.#refuseRange();
 		this.#getParentPath().localPaths.push({
 			type: "LOCAL_PATH",
-			steps: [{ type: "STEP_ELEMENT", stepValue: 0, assertion: null }],
+			steps: [createStartStep()],
 			indirection: true,
 		});
 	}

@@ -1,4 +1,5 @@
 import {
+	createStartStep,
 	EpubCfiParserErrorType,
 	type EpubCfiStepNode,
 	type IEpubCfiLocalPathNode,
@@ -238,10 +239,6 @@ function getPaths({ parentPath, rangeStartPath, rangeEndPath }: IEpubCfiRootNode
 function removeRange(root: IEpubCfiRootNode): void {
 	root.rangeStartPath = null;
 	root.rangeEndPath = null;
-}
-
-function createStartStep(): EpubCfiStepNode {
-	return { type: "STEP_ELEMENT", stepValue: 0, assertion: null };
 }
 
 function isTextStep({ type }: EpubCfiStepNode): boolean {

@@ -161,3 +161,8 @@ export function createRootNode(): IEpubCfiRootNode {
 export function createPathNode(): IEpubCfiPathNode {
 	return { type: "PATH", localPaths: [], offset: null, complete: false };
 }
+
+/** The step to the place before an element's first child. */
+export function createStartStep(): IEpubCfiElementStepNode {
+	return { type: "STEP_ELEMENT", stepValue: 0, assertion: null };
+}

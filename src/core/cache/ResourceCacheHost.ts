@@ -113,7 +113,7 @@ export class ResourceCacheHost {
 	): Promise<CachedResource<ResourceForms[Form]>> {
 		try {
 			const makers: { [F in keyof ResourceForms]: () => Promise<CachedResource<ResourceForms[F]>> } = {
-				bytes: () => this.#fetchBody(result, url, accept, (response) => response.asUint8Array()),
+				bytes: () => this.#fetchBytes(result, url, accept),
 				text: () => this.#fetchBody(result, url, accept, (response) => response.asText()),
 				blob: () => this.#fetchBlob(result, url, accept),
 				blobUrl: () => this.#createBlobUrl(result, url, accept),
@@ -147,14 +147,20 @@ export class ResourceCacheHost {
 		return { data, metadata: response.getMetadata() };
 	}
 
+	#fetchBytes(
+		result: SharedResult<unknown>,
+		url: URL,
+		accept: readonly string[],
+	): Promise<CachedResource<Uint8Array>> {
+		return this.#fetchBody(result, url, accept, (response) => response.asUint8Array());
+	}
+
 	async #fetchBlob(
 		result: SharedResult<unknown>,
 		url: URL,
 		accept: readonly string[],
 	): Promise<CachedResource<Blob>> {
-		const { data, metadata } = await this.#fetchBody(result, url, accept, (response) =>
-			response.asUint8Array(),
-		);
+		const { data, metadata } = await this.#fetchBytes(result, url, accept);
 		// Browsers refuse SVG pictures from object URLs without a type.
 		const type = metadata.mediaType ?? "";
 		return { data: new Blob([data as BlobPart], { type }), metadata };
@@ -179,9 +185,7 @@ export class ResourceCacheHost {
 		url: URL,
 		accept: readonly string[],
 	): Promise<CachedResource<string>> {
-		const { data, metadata } = await this.#fetchBody(result, url, accept, (response) =>
-			response.asUint8Array(),
-		);
+		const { data, metadata } = await this.#fetchBytes(result, url, accept);
 		const dataUrl = this.blobUrlManager.createUrl([data], metadata.mediaType ?? "", true).url;
 		return { data: dataUrl, metadata };
 	}

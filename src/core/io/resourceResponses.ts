@@ -1,5 +1,5 @@
 import { LumestraErrorType } from "../errors/LumestraError.ts";
-import { joinBytes } from "../util/bytes.ts";
+import { joinBytes, readAllBytes } from "../util/bytes.ts";
 import { BomAwareTextDecoder } from "./BomAwareTextDecoder.ts";
 import { IoError, IoErrorType } from "./IoError.ts";
 import type { IResourceMetadata, IResourceResponse } from "./resource.ts";
@@ -99,16 +99,12 @@ export class ReadableStreamResourceResponse implements IResourceResponse {
 	async asUint8Array(): Promise<Uint8Array> {
 		this.#checkReadable();
 		this.#isGivenAway = true;
-		const reader = this.#stream.getReader();
-		const chunks: Uint8Array[] = [];
-		for (let result = await reader.read(); !result.done; result = await reader.read()) {
-			chunks.push(result.value);
-		}
+		const bytes = await readAllBytes(this.#stream);
 		// A transfer that was stopped may end its stream early: that is no whole body.
 		if (this.#isAborted) {
 			throw new IoError(LumestraErrorType.ABORTED);
 		}
-		return joinBytes(chunks);
+		return bytes;
 	}
 
 	getMetadata(): IResourceMetadata {

@@ -33,3 +33,13 @@ export function joinBytes(chunks: readonly Uint8Array[]): Uint8Array {
 	}
 	return joined;
 }
+
+/** Reads a stream to its end. Nobody else may be reading it. */
+export async function readAllBytes(stream: ReadableStream<Uint8Array>): Promise<Uint8Array> {
+	const reader = stream.getReader();
+	const chunks: Uint8Array[] = [];
+	for (let result = await reader.read(); !result.done; result = await reader.read()) {
+		chunks.push(result.value);
+	}
+	return joinBytes(chunks);
+}

@@ -148,24 +148,24 @@ function parseEdit(item: string): TextEdit | null {
 
 /** Maps a position behind one edit to the one before it. */
 function undoEdit(edit: TextEdit, position: number): number {
-	switch (edit.kind) {
-		case "A":
-			return mapAcross(position, edit.position, edit.length, 0);
-		case "D":
-			return position >= edit.position ? position + edit.length : position;
-		case "R":
-			return mapAcross(position, edit.position, edit.newLength, edit.oldLength);
-	}
+	const [oldLength, newLength] = getLengths(edit);
+	return mapAcross(position, edit.position, newLength, oldLength);
 }
 
 function applyEdit(position: number, edit: TextEdit): number {
+	const [oldLength, newLength] = getLengths(edit);
+	return mapAcross(position, edit.position, oldLength, newLength);
+}
+
+/** How long the edited stretch was before and is now. */
+function getLengths(edit: TextEdit): [oldLength: number, newLength: number] {
 	switch (edit.kind) {
 		case "A":
-			return position >= edit.position ? position + edit.length : position;
+			return [0, edit.length];
 		case "D":
-			return mapAcross(position, edit.position, edit.length, 0);
+			return [edit.length, 0];
 		case "R":
-			return mapAcross(position, edit.position, edit.oldLength, edit.newLength);
+			return [edit.oldLength, edit.newLength];
 	}
 }
 

@@ -1,6 +1,7 @@
 import { binarySearch } from "../../core/collections/binarySearch.ts";
 import { ContentDocumentLayout } from "../../core/publication/enumerations.ts";
 import { ContentPositionTimelineUnit } from "../../core/readingsystem/viewEnumerations.ts";
+import { clamp } from "../../core/util/clamp.ts";
 import type { AnyLocation, IContentLocation, IUnresolvedContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "../contracts/publication.ts";
 import type {
@@ -178,8 +179,4 @@ export class ReaderDocumentContentPositionTimelineBuilder {
 
 function isPrePaginated(readerDocument: IReaderDocument): boolean {
 	return readerDocument.getSourceContentDocument().getLayout() === ContentDocumentLayout.PRE_PAGINATED;
-}
-
-function clamp(value: number, low: number, high: number): number {
-	return Math.max(low, Math.min(value, high));
 }

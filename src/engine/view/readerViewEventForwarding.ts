@@ -53,6 +53,13 @@ const contentEvents = [
 	"syncMediaReady",
 ] as const;
 
+/** Changes of what the state keeps, since it is costly to write. */
+const costlyPieceEvents = [
+	["readingPositionChanged", "readingPosition"],
+	["visibleRangeChanged", "visibleRange"],
+	["visiblePagesChanged", "visiblePages"],
+] as const;
+
 /** Passes the events inside a view on to the engine's listeners. */
 export function forwardReaderViewEvents(
 	model: IReaderViewModel,
@@ -60,14 +67,9 @@ export function forwardReaderViewEvents(
 	bus: EngineEventBus,
 	notice: StateNotice,
 ): void {
-	const costlyPieces = {
-		readingPositionChanged: "readingPosition",
-		visibleRangeChanged: "visibleRange",
-		visiblePagesChanged: "visiblePages",
-	} as const;
-	for (const type of ["readingPositionChanged", "visibleRangeChanged", "visiblePagesChanged"] as const) {
+	for (const [type, costlyPiece] of costlyPieceEvents) {
 		model.addEngineEventListener(type, (event) => {
-			state.forget(costlyPieces[type]);
+			state.forget(costlyPiece);
 			bus.emitAsync(event);
 			notice.request();
 		});

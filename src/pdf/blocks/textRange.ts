@@ -1,3 +1,4 @@
+import { clamp } from "../../core/util/clamp.ts";
 import type { PdfEdges } from "../PdfFragmentSelector.ts";
 import { measureTextWidth } from "./measureTextWidth.ts";
 import type { TextItemPlace } from "./textItemPlace.ts";
@@ -39,8 +40,4 @@ export function getTextRangeEdges(
 
 function isNumber(value: number | undefined): value is number {
 	return typeof value === "number" && !Number.isNaN(value);
-}
-
-function clamp(value: number, min: number, max: number): number {
-	return Math.max(min, Math.min(value, max));
 }

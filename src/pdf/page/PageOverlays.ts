@@ -28,9 +28,9 @@ export class PageOverlays {
 
 	attach(container: HTMLElement): void {
 		this.#container = container;
-		this.#elements.forEach((element) => {
+		for (const element of this.#elements) {
 			this.#place(element);
-		});
+		}
 	}
 
 	detach(): void {

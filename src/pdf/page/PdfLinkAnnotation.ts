@@ -1,9 +1,6 @@
 import type { Locator } from "../../core/locators/Locator.ts";
 import { logFailure } from "../../core/logging/logFailure.ts";
-import {
-	EngineEventTargetFrameworkComponent,
-	ReaderDocumentEventState,
-} from "../../core/readingsystem/engineEventEnumerations.ts";
+import { ReaderDocumentEventState } from "../../core/readingsystem/engineEventEnumerations.ts";
 import { NavigationIntentEngineEvent } from "../../engine/events/documentEvents.ts";
 import { MouseEngineEvent } from "../../engine/events/inputEvents.ts";
 import type { IRenderableDocumentContext } from "../../engine/view/renderableTypes.ts";
@@ -16,6 +13,7 @@ import type {
 import { fetchDestinationPageIndex } from "../location/PdfPagePosition.ts";
 import { edgesOf } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
+import { createPageEventTarget, emitEngineEvent } from "../textlayer/frameEvents.ts";
 
 export interface PdfLinkParts {
 	context: IRenderableDocumentContext;
@@ -54,7 +52,7 @@ export class PdfLinkAnnotation {
 		const click = event as MouseEvent;
 		const mouseEvent = this.#createMouseEvent(click);
 		mouseEvent.preventDefault();
-		this.#emit(mouseEvent);
+		emitEngineEvent(mouseEvent, this.#parts);
 		this.#navigate(mouseEvent, click.isTrusted).catch(logFailure);
 	}
 
@@ -77,12 +75,7 @@ export class PdfLinkAnnotation {
 				readerView: this.#parts.context.getReaderView(),
 				screenX,
 				screenY,
-				target: {
-					contentLocation: this.#parts.readerDocument.getContentLocation(),
-					frameworkComponent: EngineEventTargetFrameworkComponent.READER_DOCUMENT,
-					mediaType: "",
-					nodeData: null,
-				},
+				target: createPageEventTarget(this.#parts.readerDocument.getContentLocation()),
 				userGenerated: isTrusted,
 			},
 			click,
@@ -116,7 +109,7 @@ export class PdfLinkAnnotation {
 		relatedEvent: MouseEngineEvent,
 		isTrusted: boolean,
 	): void {
-		this.#emit(
+		emitEngineEvent(
 			new NavigationIntentEngineEvent({
 				cancelable: true,
 				isTrusted,
@@ -126,11 +119,8 @@ export class PdfLinkAnnotation {
 				relatedEvent,
 				sourceReaderDocument: this.#parts.readerDocument,
 			}),
+			this.#parts,
 		);
-	}
-
-	#emit(event: MouseEngineEvent | NavigationIntentEngineEvent): void {
-		this.#parts.context.getReaderView().getReadingSystemEngine().getEventBus().emit(event);
 	}
 }
 

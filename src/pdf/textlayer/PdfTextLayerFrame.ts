@@ -109,7 +109,6 @@ export class PdfTextLayerFrame {
 		}
 		this.#isDestroyed = true;
 		this.element.removeEventListener("load", this, true);
-		this.#pointerHandler?.disable();
 		this.#pointerHandler?.destroy();
 		for (const handler of this.#handlers) {
 			handler.destroy();

@@ -1,5 +1,5 @@
-import { EngineEventTargetFrameworkComponent } from "../../core/readingsystem/engineEventEnumerations.ts";
 import { getReaderDocumentEventState } from "../../engine/input/inputSources.ts";
+import { createPageEventTarget } from "./frameEvents.ts";
 import type { FrameWindow, TextLayerParts } from "./PdfTextLayerFrame.ts";
 
 /** Reports keys that are pressed while the page has the focus. */
@@ -21,17 +21,11 @@ export class PdfTextLayerKeyHandler {
 
 	handleEvent(event: Event): void {
 		const { context, readerDocument } = this.#parts;
-		const target = {
-			contentLocation: readerDocument.getContentLocation(),
-			frameworkComponent: EngineEventTargetFrameworkComponent.READER_DOCUMENT,
-			mediaType: "",
-			nodeData: null,
-		};
 		context
 			.getEngineEventDispatcher()
 			.dispatchKeyboardEvent(
 				event as KeyboardEvent,
-				target,
+				createPageEventTarget(readerDocument.getContentLocation()),
 				getReaderDocumentEventState(event.defaultPrevented),
 				event.isTrusted,
 			);

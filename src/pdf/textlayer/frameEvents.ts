@@ -1,5 +1,6 @@
 import { EngineEventTargetFrameworkComponent } from "../../core/readingsystem/engineEventEnumerations.ts";
 import type { EngineEvent } from "../../engine/events/EngineEvent.ts";
+import type { EngineEventTarget } from "../../engine/events/EngineEventTarget.ts";
 import { type FrameEventContext, getFramePlacement } from "../../engine/input/frameEventRecord.ts";
 import type { PdfContentLocation } from "../location/PdfContentLocation.ts";
 import type { FrameWindow, TextLayerParts } from "./PdfTextLayerFrame.ts";
@@ -23,15 +24,20 @@ export function createFrameEventContext(
 		mediaResource: null,
 		placement: getFramePlacement(frameWindow),
 		readerView: context.getReaderView(),
-		target: {
-			contentLocation,
-			frameworkComponent: EngineEventTargetFrameworkComponent.READER_DOCUMENT,
-			mediaType: "",
-			nodeData: null,
-		},
+		target: createPageEventTarget(contentLocation),
 	};
 }
 
-export function emitEngineEvent(event: EngineEvent, { context }: TextLayerParts): void {
+/** A page has no elements of its own to tell of. */
+export function createPageEventTarget(contentLocation: PdfContentLocation | null): EngineEventTarget {
+	return {
+		contentLocation,
+		frameworkComponent: EngineEventTargetFrameworkComponent.READER_DOCUMENT,
+		mediaType: "",
+		nodeData: null,
+	};
+}
+
+export function emitEngineEvent(event: EngineEvent, { context }: Pick<TextLayerParts, "context">): void {
 	context.getReaderView().getReadingSystemEngine().getEventBus().emit(event);
 }

@@ -15,11 +15,18 @@ export class Perspective {
 		this.#set(this.#distance);
 	}
 
-	applyTransform(transform: ActiveTransformData | null, staysWhileZoomed: () => boolean): void {
+	applyTransform(
+		transform: ActiveTransformData | null,
+		host: IRendererRuntimeHost,
+		options: { fixDisappearingCharactersInChromeForAndroid: boolean },
+	): void {
 		const zoomed = (transform?.scale ?? 1) > 1;
 		if (zoomed !== this.#zoomed) {
 			this.#zoomed = zoomed;
-			this.#set(!zoomed || staysWhileZoomed() ? this.#distance : "");
+			const stays =
+				!zoomed ||
+				(options.fixDisappearingCharactersInChromeForAndroid && losesCharactersWithoutPerspective(host));
+			this.#set(stays ? this.#distance : "");
 		}
 	}
 
@@ -29,7 +36,7 @@ export class Perspective {
 }
 
 /** Chrome on Android loses characters of EPUB pages when the perspective goes away under them. */
-export function losesCharactersWithoutPerspective(host: IRendererRuntimeHost): boolean {
+function losesCharactersWithoutPerspective(host: IRendererRuntimeHost): boolean {
 	return (
 		BrowserDetector.isOS("Android") &&
 		host

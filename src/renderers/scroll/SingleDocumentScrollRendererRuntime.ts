@@ -3,6 +3,7 @@ import {
 	NavigationAction,
 	ReaderViewPageProgressionDirection,
 } from "../../core/readingsystem/viewEnumerations.ts";
+import { clamp } from "../../core/util/clamp.ts";
 import { Axis } from "../../core/util/enumerations.ts";
 import { type Length, LengthUtils } from "../../core/util/LengthUtils.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
@@ -20,7 +21,7 @@ import { ContentRangeReporter } from "./ContentRangeReporter.ts";
 import { DocumentColumn } from "./DocumentColumn.ts";
 import { DocumentSwipeDetector } from "./DocumentSwipeDetector.ts";
 import { findScrollTopToKeepInView } from "./keepInView.ts";
-import { clamp, getScrollBand, type ReadingAreaOffsets } from "./readingArea.ts";
+import { getScrollBand, type ReadingAreaOffsets } from "./readingArea.ts";
 import type { ScrolledDocument } from "./ScrolledDocument.ts";
 import { ScrollTracker } from "./ScrollTracker.ts";
 import type { ISingleDocumentScrollRendererOptions } from "./scrollRendererOptions.ts";

@@ -1,6 +1,7 @@
+import { clamp } from "../../core/util/clamp.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
 import type { IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
-import { clamp, getScrollBand, type ReadingAreaOffsets } from "./readingArea.ts";
+import { getScrollBand, type ReadingAreaOffsets } from "./readingArea.ts";
 
 export interface KeepInViewRequest {
 	page: IRenderableDocumentPage;

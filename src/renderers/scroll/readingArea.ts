@@ -1,3 +1,4 @@
+import { clamp } from "../../core/util/clamp.ts";
 import { type Length, LengthUtils } from "../../core/util/LengthUtils.ts";
 
 /** Heights at the top and bottom of the view, in CSS pixels, where nobody is expected to read. */
@@ -34,8 +35,4 @@ export function getScrollBand(top: number, clientHeight: number, offsets: Readin
 		upper: top - offsets.top - space,
 		lower: top - clientHeight + offsets.bottom + space,
 	};
-}
-
-export function clamp(value: number, min: number, max: number): number {
-	return Math.max(min, Math.min(value, max));
 }

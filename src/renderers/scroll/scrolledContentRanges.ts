@@ -1,7 +1,8 @@
 import { ContentDocumentLayout } from "../../core/publication/enumerations.ts";
+import { clamp } from "../../core/util/clamp.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
 import type { NavigationContentRanges } from "../../engine/view/rendererTypes.ts";
-import { clamp, type ReadingAreaOffsets } from "./readingArea.ts";
+import type { ReadingAreaOffsets } from "./readingArea.ts";
 import type { ScrolledDocument } from "./ScrolledDocument.ts";
 
 /** What the reader sees at one moment. */

@@ -2,7 +2,7 @@ import type { OptionsPatch } from "../../core/options/mergeOptions.ts";
 import { RendererSpreadMode } from "../../core/readingsystem/viewEnumerations.ts";
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
 import type { ActiveTransformData, IRendererRuntimeHost } from "../../engine/view/rendererTypes.ts";
-import { losesCharactersWithoutPerspective, Perspective } from "../animation/Perspective.ts";
+import { Perspective } from "../animation/Perspective.ts";
 import { PagedRenderer } from "../paged/PagedRenderer.ts";
 import { PagedRendererRuntime } from "../paged/PagedRendererRuntime.ts";
 import { fitPage, type PageFitRule } from "../pageFit.ts";
@@ -40,11 +40,6 @@ export class StackRendererRuntime extends PagedRendererRuntime<IStackRendererOpt
 
 	override applyTransform(transform: ActiveTransformData | null): void {
 		super.applyTransform(transform);
-		this.#perspective?.applyTransform(
-			transform,
-			() =>
-				this.options.fixDisappearingCharactersInChromeForAndroid &&
-				losesCharactersWithoutPerspective(this.host),
-		);
+		this.#perspective?.applyTransform(transform, this.host, this.options);
 	}
 }

@@ -1,31 +1,12 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { Logger } from "../../../src/core/logging/Logger.ts";
+import { describe, expect, it, vi } from "vitest";
 import type { IReaderDocument } from "../../../src/engine/contracts/publication.ts";
 import type { VisiblePage } from "../../../src/engine/view/VisiblePage.ts";
 import { FakeContentLocation } from "../../support/FakeContentLocation.ts";
 import { FakeReaderPublication } from "../../support/FakeReaderPublication.ts";
 import { FakeRenderer } from "../../support/FakeRenderer.ts";
-import { type OpenView, openView, type ViewParts } from "./openView.ts";
+import { useViews } from "./useViews.ts";
 
-let opened: OpenView[] = [];
-const logged: string[] = [];
-const open = (parts?: ViewParts) => {
-	const view = openView(parts);
-	opened.push(view);
-	return view;
-};
-beforeEach(() => {
-	logged.length = 0;
-	vi.spyOn(Logger, "logError").mockImplementation((error) => logged.push(String(error)));
-});
-afterEach(() => {
-	vi.useRealTimers();
-	for (const view of opened) {
-		view.close();
-	}
-	opened = [];
-	vi.restoreAllMocks();
-});
+const { logged, open } = useViews();
 
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 

@@ -58,7 +58,7 @@ export class Inflater {
 
 	/** Decodes as far as the input allows. Input after the end of the data is ignored. */
 	push(bytes: Uint8Array, isFinal: boolean): void {
-		if (this.#state === "finished") {
+		if (this.#isFinished()) {
 			return;
 		}
 		this.#addInput(bytes, isFinal);

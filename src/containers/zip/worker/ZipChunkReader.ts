@@ -1,4 +1,4 @@
-import { joinBytes } from "../../../core/util/bytes.ts";
+import { readAllBytes } from "../../../core/util/bytes.ts";
 import { kindOf } from "../kindOf.ts";
 import type { RandomAccessDataSource } from "../RandomAccessDataSource.ts";
 import type { IDataChunkDescriptor, ZipChunkOptions } from "../zipArchiveTypes.ts";
@@ -55,12 +55,7 @@ export class ZipChunkReader {
 	}
 
 	async readBytes(start: number, end: number): Promise<Uint8Array> {
-		const reader = (await this.readStream(start, end)).getReader();
-		const pieces: Uint8Array[] = [];
-		for (let result = await reader.read(); !result.done; result = await reader.read()) {
-			pieces.push(result.value);
-		}
-		return joinBytes(pieces);
+		return readAllBytes(await this.readStream(start, end));
 	}
 
 	#requestChunk({ start, end }: IDataChunkDescriptor): CachedChunk {

@@ -97,10 +97,6 @@ export class Mp3FrameScanner {
 		return this.#frameStart ?? Math.max(this.#skipTarget, this.#reader.numBytesRead - 1);
 	}
 
-	getReferenceFrame(): MpegAudioFrameHeader | null {
-		return this.#referenceFrame;
-	}
-
 	getId3Info(): Id3TagInfo | null {
 		return this.#id3Info;
 	}

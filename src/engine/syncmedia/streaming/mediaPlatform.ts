@@ -1,10 +1,6 @@
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { parseVersion, type Version } from "../../../core/Version.ts";
-
-/** Tablets that pose as desktop computers; a real Mac has no touch screen. */
-function isTouchMac(): boolean {
-	return BrowserDetector.isOS("macOS") && navigator.maxTouchPoints > 1;
-}
+import { isTouchMac } from "../../support/isTouchMac.ts";
 
 /** Never on tablets that pose as a Mac, although they offer media sources. */
 export function canStreamMedia(mediaType: string): boolean {

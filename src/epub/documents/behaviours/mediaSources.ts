@@ -1,8 +1,8 @@
 import { getAttribute } from "../dom/documentMembers.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
 
-export const mediaSourcesAttribute = "data-lumestra-media-sources";
-export const imageSourceAttribute = "data-lumestra-image-src";
+const mediaSourcesAttribute = "data-lumestra-media-sources";
+const imageSourceAttribute = "data-lumestra-image-src";
 
 /** Null when the element has none to name; throws for a text that is no list of sources. */
 export function readMediaSources(element: Element): MediaSourceRecord[] | null {

@@ -11,7 +11,7 @@ import {
 	previousSiblingOf,
 	removeNode,
 } from "./documentMembers.ts";
-import { contentRootOf } from "./domPositions.ts";
+import { nodePathFromContentRoot } from "./domPositions.ts";
 
 const textNode = 3;
 
@@ -120,26 +120,10 @@ export class DomMutationRecorder {
 
 	#record(type: DomMutationType, node: Node, details: Partial<DomMutationRecord> = {}): void {
 		const parent = this.#parentOf(node);
-		const path = this.#pathOf(parent);
+		const path = nodePathFromContentRoot(parent, (child, container) => this.#indexOf(child, container));
 		if (path) {
 			this.#records.push({ type, path, containerType: 1, offset: this.#indexOf(node, parent), ...details });
 		}
-	}
-
-	#pathOf(container: Node): number[] | null {
-		const document = ownerDocumentOf(container);
-		const contentRoot = document && contentRootOf(document);
-		const path: number[] = [];
-		let node = container;
-		while (node !== contentRoot) {
-			const parent = parentOf(node);
-			if (!parent) {
-				return null;
-			}
-			path.push(this.#indexOf(node, parent));
-			node = parent;
-		}
-		return path.reverse();
 	}
 
 	#indexOf(node: Node, parent: Node): number {

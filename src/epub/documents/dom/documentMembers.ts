@@ -1,3 +1,5 @@
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+
 /*
  * Fields named "parentNode" or "attributes" take the place of those members of their form, and images named
  * "body" that of an HTML document's body. Whoever walks or cleans a book's document therefore reads and
@@ -29,8 +31,6 @@ export const activeElementOf = getter(() => Document, "activeElement");
 export const bodyOf: (document: Document) => HTMLElement | null = getter(() => Document, "body");
 export const headOf: (document: Document) => HTMLHeadElement | null = getter(() => Document, "head");
 
-const htmlNamespace = "http://www.w3.org/1999/xhtml";
-
 export function isElement(node: Node): node is Element {
 	return nodeTypeOf(node) === 1;
 }
@@ -42,7 +42,7 @@ export function isText(node: Node): node is Text {
 }
 
 export function isHtmlElement(element: Element): element is HTMLElement {
-	return namespaceOf(element) === htmlNamespace;
+	return namespaceOf(element) === XmlNamespace.HTML;
 }
 
 /** With null as reference the node becomes the last child. */
@@ -108,7 +108,7 @@ export function cloneDocument(document: Document): Document {
 
 /** In plain XML documents, too, the element is one of HTML. */
 export function createHtmlElement(document: Document, name: string): HTMLElement {
-	return Document.prototype.createElementNS.call(document, htmlNamespace, name) as HTMLElement;
+	return Document.prototype.createElementNS.call(document, XmlNamespace.HTML, name) as HTMLElement;
 }
 
 export function createText(document: Document, text: string): Text {

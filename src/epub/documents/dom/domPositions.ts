@@ -1,4 +1,4 @@
-import type { DomMutationRecord, DomPosition } from "../../contracts.ts";
+import { type DomMutationRecord, DomMutationType, type DomPosition } from "../../contracts.ts";
 import {
 	bodyOf,
 	childNodesOf,
@@ -12,8 +12,6 @@ import {
 	previousSiblingOf,
 	rootOf,
 } from "./documentMembers.ts";
-
-const pageEndRecord = 4;
 
 export interface DomPoint {
 	node: Node;
@@ -63,8 +61,11 @@ export function resolveDomPosition({ path, offset }: DomPosition, contentRoot: N
 	return { node, offset: Math.min(Math.max(offset, 0), lengthOf(node)) };
 }
 
-/** Null for nodes outside the content root. */
-export function nodePathFromContentRoot(node: Node): number[] | null {
+/** Null for nodes outside the content root. Who knows the indexes of children spares the counting. */
+export function nodePathFromContentRoot(
+	node: Node,
+	indexOf: (child: Node, parent: Node) => number = childIndexOf,
+): number[] | null {
 	const document = ownerDocumentOf(node);
 	const contentRoot = document && contentRootOf(document);
 	const path: number[] = [];
@@ -73,7 +74,7 @@ export function nodePathFromContentRoot(node: Node): number[] | null {
 		if (!parent) {
 			return null;
 		}
-		path.push(childIndexOf(current));
+		path.push(indexOf(current, parent));
 		current = parent;
 	}
 	return path.reverse();
@@ -104,7 +105,7 @@ export function isDomPositionBeforePageBreak(
 		return false;
 	}
 	let index = records.length - 1;
-	while (index >= 0 && records[index]?.type !== pageEndRecord) {
+	while (index >= 0 && records[index]?.type !== DomMutationType.PAGE_END) {
 		index--;
 	}
 	const pageEnd = records[index];

@@ -1,4 +1,5 @@
 import { type DomMutationRecord, DomMutationType, type DomPosition } from "../../contracts.ts";
+import { type DomPoint, domPositionFromPoint } from "./domPositions.ts";
 
 interface MutablePosition {
 	path: number[];
@@ -36,6 +37,15 @@ export function mapDomPositionBackward(
 		}
 	}
 	return mapped;
+}
+
+/** Where a point of a changed document lies in the one that the publication has; null outside its content root. */
+export function toSourcePosition(
+	{ node, offset }: DomPoint,
+	records: readonly DomMutationRecord[],
+): DomPosition | null {
+	const position = domPositionFromPoint(node, offset);
+	return position && mapDomPositionBackward(position, records);
 }
 
 function copyOf({ path, offset }: DomPosition): MutablePosition {

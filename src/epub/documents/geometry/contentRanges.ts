@@ -12,11 +12,10 @@ import {
 import {
 	compareDomPositions,
 	contentRootOf,
-	type DomPoint,
 	domPositionFromPoint,
 	resolveDomPosition,
 } from "../dom/domPositions.ts";
-import { mapDomPositionBackward } from "../dom/positionMapping.ts";
+import { toSourcePosition } from "../dom/positionMapping.ts";
 import { type Direction, findAtom } from "./contentAtoms.ts";
 import { findPointFromBottom, findPointFromTop } from "./contentPositionSearch.ts";
 import { nodeAtPoint, pointBefore } from "./nodeOrder.ts";
@@ -45,7 +44,7 @@ export interface ShownDocument {
  * of them is empty.
  */
 export function findRangesByTopOffsets(shown: ShownDocument, offsets: TopOffsets): PositionRanges {
-	const { body, sourceDocument } = shown;
+	const { body, sourceDocument, records } = shown;
 	const sourceBody = contentRootOf(sourceDocument);
 	if (!sourceBody || !firstChildOf(sourceBody)) {
 		return { ...noRanges, visible: [{ path: [], offset: 0 }, null] };
@@ -54,8 +53,10 @@ export function findRangesByTopOffsets(shown: ShownDocument, offsets: TopOffsets
 		return noRanges;
 	}
 	const [previousTop, visibleTop, visibleBottom, nextBottom] = offsets;
-	const startAt = (y: number) => toSource(getShallowestStart(findPointFromTop(body, y), body), shown);
-	const endAt = (y: number) => toSource(getShallowestEnd(findPointFromBottom(body, y), body), shown);
+	const startAt = (y: number) =>
+		toSourcePosition(getShallowestStart(findPointFromTop(body, y), body), records);
+	const endAt = (y: number) =>
+		toSourcePosition(getShallowestEnd(findPointFromBottom(body, y), body), records);
 	const start = startAt(visibleTop);
 	let end = endAt(visibleBottom);
 	if (start && end && compareDomPositions(start, end) === 0) {
@@ -77,11 +78,6 @@ export function findRangesByTopOffsets(shown: ShownDocument, offsets: TopOffsets
 		visible: [start, end],
 		next: nextEnd && [end, nextEnd],
 	};
-}
-
-function toSource({ node, offset }: DomPoint, { records }: ShownDocument): DomPosition | null {
-	const position = domPositionFromPoint(node, offset);
-	return position && mapDomPositionBackward(position, records);
 }
 
 /** The nearest other content of a document that isn't laid out. */

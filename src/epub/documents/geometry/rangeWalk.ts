@@ -1,5 +1,6 @@
 import { isElement, isText, localNameOf, parentOf } from "../dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
+import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import { childAt, nextNode, nodeAfter, pointAfter } from "./nodeOrder.ts";
 
 /** Gets what lies between two points, in document order. */
@@ -8,10 +9,6 @@ export interface RangeVisitor {
 	/** With the part of the text that lies between the points. */
 	visitText(text: Text, start: number, end: number): void;
 }
-
-const undisplayedElements: ReadonlySet<string> = new Set(
-	"base head link meta noscript script style title".split(" "),
-);
 
 export function walkRange(start: DomPoint, end: DomPoint, body: Element, visitor: RangeVisitor): void {
 	const from = leaveUndisplayed(start, body);

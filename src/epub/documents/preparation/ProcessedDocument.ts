@@ -17,11 +17,18 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import type { CssWorkerJob } from "../stylesheets/CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
 import { AnimationExtractorPlugin, PageBackgroundGetterPlugin } from "../stylesheets/resultPlugins.ts";
-import { CustomCssPlugin, ImportPlugin, UserSelectTextPlugin } from "../stylesheets/stylesheetPlugins.ts";
+import {
+	CustomCssPlugin,
+	DefaultCssPlugin,
+	ImportPlugin,
+	TouchActionPlugin,
+	UserSelectTextPlugin,
+	VendorUnprefixerPlugin,
+} from "../stylesheets/stylesheetPlugins.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
-import type { MediaElementEntry } from "./MediaSourceProcessor.ts";
+import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
 import { serializeScripts } from "./scriptRecords.ts";
@@ -44,6 +51,7 @@ export interface ProcessedDocumentParts {
 	scripts: ScriptExtractor;
 	inlineScripts: InlineScriptProcessor;
 	stylesheets: StylesheetCollector;
+	media: MediaSourceProcessor;
 	/** Gives back the hold on the parsed source. */
 	release(): void;
 }
@@ -64,7 +72,6 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 
 	abstract fetchChildIframeDocuments(): Promise<readonly IProcessedDocument[]>;
 	abstract needsScriptingForIframes(): boolean;
-	abstract getMediaElements(): readonly MediaElementEntry[];
 	abstract getMediaType(): string;
 	abstract getXmlHeader(): string;
 	abstract getNegativeMarginSelectors(): readonly string[] | null;
@@ -108,6 +115,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		const { scripts, publicationResources, resources } = this.parts;
 		const provider = publicationResources.getResourceProvider();
 		return serializeScripts(scripts.getScripts(), this.getContentUrl(), provider, resources);
+	}
+
+	getMediaElements(): readonly MediaElementEntry[] {
+		return this.parts.media.getMediaElements();
 	}
 
 	getIframeId(): string | null {
@@ -201,12 +212,20 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		}
 	}
 
-	/** The host's own styles, for documents of every kind. */
-	protected createCustomCssPlugins(): IStylesheetPlugin[] {
-		const { injectionPointStart = [], injectionPointEnd = [] } = this.parts.options.customPublicationCss;
-		return injectionPointStart.length + injectionPointEnd.length > 0
-			? [new CustomCssPlugin(injectionPointStart, injectionPointEnd)]
-			: [];
+	/** What the second pass begins with for documents of every kind: the host's own styles and the reader's. */
+	protected createCommonPlugins(): IStylesheetPlugin[] {
+		const { options, context } = this.parts;
+		const { injectionPointStart = [], injectionPointEnd = [] } = options.customPublicationCss;
+		const hasCustomCss = injectionPointStart.length + injectionPointEnd.length > 0;
+		return [
+			...(hasCustomCss ? [new CustomCssPlugin(injectionPointStart, injectionPointEnd)] : []),
+			new DefaultCssPlugin(
+				options.preventDefaultContextMenuOnMediaElements,
+				options.preventDefaultContextMenu,
+			),
+			new VendorUnprefixerPlugin(),
+			new TouchActionPlugin(context.getRendererRuntime()),
+		];
 	}
 
 	/** Without its menu a press on media would select text, were that not said otherwise. */

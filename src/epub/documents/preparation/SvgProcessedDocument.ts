@@ -1,20 +1,13 @@
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { getAttribute, setAttribute } from "../dom/documentMembers.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import {
-	DefaultCssPlugin,
-	TouchActionPlugin,
-	VendorUnprefixerPlugin,
-	VhToPxPlugin,
-} from "../stylesheets/stylesheetPlugins.ts";
+import { VhToPxPlugin } from "../stylesheets/stylesheetPlugins.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
-import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
 
 export interface SvgDocumentParts extends ProcessedDocumentParts {
 	viewportDimensions: { width: number; height: number };
 	svgRoot: Element;
-	media: MediaSourceProcessor;
 }
 
 /** A prepared picture: an HTML page that holds nothing else. */
@@ -44,10 +37,6 @@ export class SvgProcessedDocument extends ProcessedDocument<SvgDocumentParts> {
 		return false;
 	}
 
-	getMediaElements(): readonly MediaElementEntry[] {
-		return this.parts.media.getMediaElements();
-	}
-
 	getMediaType(): string {
 		return MediaType.TEXT_HTML;
 	}
@@ -64,17 +53,10 @@ export class SvgProcessedDocument extends ProcessedDocument<SvgDocumentParts> {
 		request: StylesheetPassRequest,
 		resultPlugins: readonly IStylesheetPlugin[],
 	): IStylesheetPlugin[][] {
-		const { options, context, viewportDimensions } = this.parts;
 		return [
 			[
-				...this.createCustomCssPlugins(),
-				new DefaultCssPlugin(
-					options.preventDefaultContextMenuOnMediaElements,
-					options.preventDefaultContextMenu,
-				),
-				new VendorUnprefixerPlugin(),
-				new TouchActionPlugin(context.getRendererRuntime()),
-				new VhToPxPlugin(viewportDimensions.height),
+				...this.createCommonPlugins(),
+				new VhToPxPlugin(this.parts.viewportDimensions.height),
 				...(request.pass2Plugins ?? []),
 			],
 			[...(request.pass3Plugins ?? []), ...this.createSelectionPlugins()],

@@ -1,10 +1,8 @@
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { firstChildOf, isText, nextSiblingOf } from "../dom/documentMembers.ts";
+import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
-const skippedElements: ReadonlySet<string> = new Set(
-	"base head link meta noscript script style title".split(" "),
-);
 const separators = [".", "&", "!"];
 const maxLookBack = 500;
 
@@ -17,7 +15,7 @@ export class TextSplitProcessor implements IDocumentProcessor {
 	}
 
 	leaveElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
-		if (skippedElements.has(localName)) {
+		if (undisplayedElements.has(localName)) {
 			return;
 		}
 		let next: ChildNode | null;

@@ -7,28 +7,23 @@ import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
 import { NegativeMarginDetectorPlugin } from "../stylesheets/resultPlugins.ts";
 import {
 	CustomPalettePlugin,
-	DefaultCssPlugin,
 	FontScalePlugin,
 	ForceOpaqueDocumentBackgroundPlugin,
 	LineHeightScalePlugin,
 	MathMLFallbackPlugin,
 	NamespaceRemoverPlugin,
 	TextAlignPlugin,
-	TouchActionPlugin,
-	VendorUnprefixerPlugin,
 	VhToPxPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
 import type { IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { needScriptingForIframes } from "./iframeScripting.ts";
 import type { MathMlDetector } from "./MathMlDetector.ts";
-import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
 import type { SerializedDomNode } from "./serializedDomNodes.ts";
 
 export interface XhtmlDocumentParts extends ProcessedDocumentParts {
 	parser: XhtmlParser;
-	media: MediaSourceProcessor;
 	iframes: IframeProcessor;
 	math: MathMlDetector;
 	buildChildren(
@@ -61,10 +56,6 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 			publicationResources.getResourceProvider(),
 			options.remoteResourcesNonScriptedDocumentsOptions,
 		);
-	}
-
-	getMediaElements(): readonly MediaElementEntry[] {
-		return this.parts.media.getMediaElements();
 	}
 
 	getMediaType(): string {
@@ -105,15 +96,7 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		const isPaletteAllowed = isReflowable || options.fixedLayoutStyleOptions.allowPaletteCustomization;
 		const palette = isPaletteAllowed ? style.palette : null;
 
-		const second: IStylesheetPlugin[] = [
-			...this.createCustomCssPlugins(),
-			new DefaultCssPlugin(
-				options.preventDefaultContextMenuOnMediaElements,
-				options.preventDefaultContextMenu,
-			),
-			new VendorUnprefixerPlugin(),
-			new TouchActionPlugin(context.getRendererRuntime()),
-		];
+		const second = this.createCommonPlugins();
 		if (this.getMediaType() === MediaType.TEXT_HTML) {
 			second.push(new NamespaceRemoverPlugin());
 		}

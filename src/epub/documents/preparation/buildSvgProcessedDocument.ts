@@ -5,7 +5,6 @@ import type {
 	IEpubReaderPublicationOptions,
 	IPublicationResources,
 } from "../../contracts.ts";
-import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import {
 	cloneDocument,
 	createHtmlElement,
@@ -70,7 +69,7 @@ export function buildSvgProcessedDocument(
 			// Written as HTML, a picture that holds elements of pages can hold frames as well.
 			new IframeProcessor(),
 		]);
-		const recorder = await transformer.transform(document, new DomMutationRecorder());
+		const recorder = await transformer.transform(document);
 
 		hideFromAssistiveTechnology(document);
 		addPageStyle(document, viewportDimensions);

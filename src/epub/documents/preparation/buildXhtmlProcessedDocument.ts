@@ -9,7 +9,6 @@ import type {
 	IEpubReaderPublicationOptions,
 	IPublicationResources,
 } from "../../contracts.ts";
-import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { cloneDocument, rootOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
@@ -85,7 +84,7 @@ export function buildXhtmlProcessedDocument(
 		if (forPagination && enableTextSplit) {
 			transformer.addProcessors([new TextSplitProcessor(maxTextNodeLength)]);
 		}
-		const recorder = await transformer.transform(document, new DomMutationRecorder());
+		const recorder = await transformer.transform(document);
 
 		adjustTitle(document);
 		hideFromAssistiveTechnology(document);

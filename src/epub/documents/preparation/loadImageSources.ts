@@ -45,6 +45,7 @@ async function findImageUrl(
 	const url = URLUtils.resolve(src, document.getContentUrl());
 	const provider = document.getPublicationResources().getResourceProvider();
 	if (!provider.acceptsUrl(url)) {
+		// Not the record's word: a book may write such an attribute itself.
 		const isOnWeb = url.protocol === "http:" || url.protocol === "https:";
 		return allowRemote && isOnWeb ? url.href : null;
 	}

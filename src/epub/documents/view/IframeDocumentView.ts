@@ -20,7 +20,7 @@ import {
 	domPositionFromPoint,
 	resolveDomPosition,
 } from "../dom/domPositions.ts";
-import { mapDomPositionBackward } from "../dom/positionMapping.ts";
+import { toSourcePosition } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { findPointFromBottom, findPointFromTop } from "../geometry/contentPositionSearch.ts";
 import { findRangesByTopOffsets, type PositionRange } from "../geometry/contentRanges.ts";
@@ -214,9 +214,8 @@ export abstract class IframeDocumentView {
 		}
 	}
 
-	#toSourcePosition({ node, offset }: DomPoint): DomPosition | null {
-		const position = domPositionFromPoint(node, offset);
-		return position && mapDomPositionBackward(position, this.processedDocument.getDomMutationRecords());
+	#toSourcePosition(point: DomPoint): DomPosition | null {
+		return toSourcePosition(point, this.processedDocument.getDomMutationRecords());
 	}
 
 	#toVisibleContentRect(item: VisibleContentItem, includeNodeData: boolean): VisibleContentRect | null {

@@ -147,19 +147,19 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	/** In this order: sizes can be mended only when pictures have theirs, and the rest only with the right sizes. */
 	async #fixLayout(iframe: HTMLIFrameElement, generation: number): Promise<void> {
 		if (this.#fontFamilyNames.length > 0) {
-			await this.transformLoadedDocument(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
+			await this.#transformLoadedDocument(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
 		}
 		if (this.#needsReflowableLayoutFixes) {
-			await this.transformLoadedDocument(iframe, generation, [new MediaLoadWaiter()]);
-			await this.transformLoadedDocument(iframe, generation, [
+			await this.#transformLoadedDocument(iframe, generation, [new MediaLoadWaiter()]);
+			await this.#transformLoadedDocument(iframe, generation, [
 				new MediaSizeFixer(),
 				new MarginOverflowFixer(),
 			]);
-			await this.transformLoadedDocument(iframe, generation, [new HorizontalOverflowFixer()]);
+			await this.#transformLoadedDocument(iframe, generation, [new HorizontalOverflowFixer()]);
 		}
 	}
 
-	async transformLoadedDocument(
+	async #transformLoadedDocument(
 		iframe: HTMLIFrameElement,
 		generation: number,
 		processors: readonly IDocumentProcessor[],

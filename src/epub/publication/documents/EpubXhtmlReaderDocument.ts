@@ -38,8 +38,6 @@ export class EpubXhtmlReaderDocument extends EpubReaderDocument {
 	}
 
 	protected async readViewportDimensions(): Promise<ViewportDimensions | null> {
-		const cache = this.tools.resources.getContentDocumentCache();
-		const document = (await cache.fetchXhtmlDocument(this.getSourceContentDocument(), false)).getDocument();
-		return document && readXhtmlViewport(document);
+		return readXhtmlViewport(await this.fetchDomDocument());
 	}
 }

@@ -1,5 +1,6 @@
 import { childNodesOf, isElement, isText, localNameOf } from "../../documents/dom/documentMembers.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 
 /** How many characters of text an element takes the place of. */
 export interface MediaWeights {
@@ -8,17 +9,6 @@ export interface MediaWeights {
 	audioElementWeight: number;
 	iframeElementWeight: number;
 }
-
-const hiddenElements: ReadonlySet<string> = new Set([
-	"base",
-	"head",
-	"link",
-	"meta",
-	"noscript",
-	"script",
-	"style",
-	"title",
-]);
 
 /** At least 1, so that a document always has a length. */
 export function countVisibleCharacters(document: Document, weights: MediaWeights): number {
@@ -34,7 +24,7 @@ function countChildren(parent: Element, weights: MediaWeights): number {
 		} else if (isElement(node)) {
 			const name = localNameOf(node);
 			count += getWeight(name, weights);
-			if (name !== "svg" && !hiddenElements.has(name)) {
+			if (name !== "svg" && !undisplayedElements.has(name)) {
 				count += countChildren(node, weights);
 			}
 		}

@@ -8,11 +8,8 @@ import {
 	parentOf,
 	rootOf,
 } from "../../documents/dom/documentMembers.ts";
+import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { childAt, nextNode, nodeAfter, previousNode } from "../../documents/geometry/nodeOrder.ts";
-
-const unreadableElements: ReadonlySet<string> = new Set(
-	"base head link meta noscript script style title".split(" "),
-);
 
 /** Gives the text of a range and around it, with each run of white space as one space. */
 export class EpubContentResolver implements IContentResolver {
@@ -77,7 +74,7 @@ function takeLast(text: string, length: number): string {
 
 function isReadableText(node: Node): node is Text {
 	const parent = isText(node) ? parentOf(node) : null;
-	return parent !== null && !(isElement(parent) && unreadableElements.has(localNameOf(parent)));
+	return parent !== null && !(isElement(parent) && undisplayedElements.has(localNameOf(parent)));
 }
 
 function getRoot(node: Node): Node {

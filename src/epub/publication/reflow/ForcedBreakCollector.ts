@@ -2,7 +2,6 @@ import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { type BreakPlace, climbToEnd, climbToStart, placeAfter, placeBefore } from "./breaks/placement.ts";
 import { pathFromRoot } from "./dom/domSteps.ts";
 import { attributesOf } from "./dom/nodes.ts";
-import type { RfElement } from "./dom/RfElement.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
 import type { ForcedBreakInfo } from "./reflowTypes.ts";
@@ -60,7 +59,7 @@ export class ForcedBreakCollector {
 		if (!this.state.isSeeking() || !rootScope) {
 			return;
 		}
-		const rfElement: RfElement = this.config.getRfElement(element);
+		const rfElement = this.config.getRfElement(element);
 		const mode = this.detect((plugin) => plugin.detectForcedBreakAfter(rfElement, rootScope.isXml));
 		if (mode !== null) {
 			const reached = climbToEnd(element, rootScope.element);

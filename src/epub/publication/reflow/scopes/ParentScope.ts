@@ -63,14 +63,6 @@ export class ParentScope extends ReflowScope {
 		return this.element;
 	}
 
-	override getEndNode(): Node {
-		return this.element;
-	}
-
-	override containsNode(node: Node, deep = false): boolean {
-		return deep ? this.element.contains(node) : node === this.element;
-	}
-
 	override getScopeForNode(node: Node): ReflowScope | null {
 		const path = pathFromRoot(this.element, node);
 		if (!path) {

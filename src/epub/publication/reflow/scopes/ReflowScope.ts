@@ -32,9 +32,6 @@ export abstract class ReflowScope {
 	abstract isDisplayed(): boolean;
 	abstract getBoundingClientRect(): Box;
 	abstract getStartNode(): Node;
-	abstract getEndNode(): Node;
-	/** `deep` also counts what lies inside the scope's own node. */
-	abstract containsNode(node: Node, deep?: boolean): boolean;
 	/** The innermost scope that holds the node. */
 	abstract getScopeForNode(node: Node): ReflowScope | null;
 	/** Negative when the scope reaches past the page. */
@@ -50,6 +47,17 @@ export abstract class ReflowScope {
 			throw new InternalError("A reflow scope without a parent must be the root.");
 		}
 		return this.knownRoot;
+	}
+
+	/** Most scopes stand for one node. */
+	getEndNode(): Node {
+		return this.getStartNode();
+	}
+
+	/** `deep` also counts what lies inside the scope's own node. */
+	containsNode(node: Node, deep = false): boolean {
+		const ownNode = this.getStartNode();
+		return deep ? ownNode.contains(node) : node === ownNode;
 	}
 
 	isLeaf(): boolean {

@@ -23,14 +23,6 @@ export class HiddenScope extends LeafScope {
 		return this.element;
 	}
 
-	override getEndNode(): Node {
-		return this.element;
-	}
-
-	override containsNode(node: Node, deep = false): boolean {
-		return deep ? this.element.contains(node) : node === this.element;
-	}
-
 	override getBoundingClientRect(): Box {
 		return this.element.getBoundingClientRect();
 	}
@@ -60,14 +52,6 @@ export class NodeScope extends LeafScope {
 
 	override getStartNode(): Node {
 		return this.node;
-	}
-
-	override getEndNode(): Node {
-		return this.node;
-	}
-
-	override containsNode(node: Node, deep = false): boolean {
-		return deep ? this.node.contains(node) : node === this.node;
 	}
 
 	override getBoundingClientRect(): Box {
@@ -114,14 +98,6 @@ export class AtomicElementScope extends LeafScope {
 
 	override getStartNode(): Node {
 		return this.element;
-	}
-
-	override getEndNode(): Node {
-		return this.element;
-	}
-
-	override containsNode(node: Node, deep = false): boolean {
-		return deep ? this.element.contains(node) : node === this.element;
 	}
 
 	override getBoundingClientRect(): Box {
