@@ -1,5 +1,5 @@
+import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import { getAttribute } from "../dom/documentMembers.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 
 /** Plays what shall begin by itself when the page is shown, and silences everything when it is hidden. */

@@ -1,6 +1,6 @@
+import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { URL } from "../../../core/url/URL.ts";
-import { getAttribute, removeAttribute, setAttribute } from "../dom/documentMembers.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 
 export const iframeSourceAttribute = "data-lumestra-iframe-src";

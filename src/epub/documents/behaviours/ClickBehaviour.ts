@@ -1,9 +1,9 @@
+import { bodyOf, ownerDocumentOf, windowOf } from "../../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { parseVersion } from "../../../core/Version.ts";
 import { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { createFrameMouseEventRecord, getFramePlacement } from "../../../engine/input/frameEventRecord.ts";
 import { addIosClickListeners } from "../../../engine/input/iosClickWorkaround.ts";
-import { bodyOf, ownerDocumentOf, windowOf } from "../dom/documentMembers.ts";
 import { type DocumentEngineEvents, toElement } from "./documentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 import { createMediaResourceForElement } from "./MediaResource.ts";

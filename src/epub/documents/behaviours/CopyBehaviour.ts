@@ -1,9 +1,9 @@
+import { selectionOf } from "../../../core/dom/documentMembers.ts";
 import {
 	type ClipboardOptions,
 	getCopiedText,
 	isPlatformCopyPrevented,
 } from "../../../engine/input/copiedText.ts";
-import { selectionOf } from "../dom/documentMembers.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 
 /** Lets plain text out of the document, or nothing, as the publication allows. */

@@ -1,5 +1,5 @@
+import { rootOf, windowOf } from "../../../core/dom/documentMembers.ts";
 import { parseCssColor } from "../css/CssColor.ts";
-import { rootOf, windowOf } from "../dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 

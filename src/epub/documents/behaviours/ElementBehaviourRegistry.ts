@@ -1,5 +1,5 @@
+import { localNameOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import { localNameOf } from "../dom/documentMembers.ts";
 
 /** What one element of a shown document does besides being displayed. Every operation may be missing. */
 export interface IElementBehaviour {

@@ -1,9 +1,9 @@
+import { elementById, isElement, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import type {
 	IEpubReaderPublication,
 	IMediaOverlayHighlighter,
 	MediaOverlayTextTarget,
 } from "../../contracts.ts";
-import { elementById, isElement, parentOf, rootOf } from "../dom/documentMembers.ts";
 
 const defaultActiveClass = "-epub-media-overlay-active";
 const defaultPlaybackClass = "-epub-media-overlay-playing";

@@ -1,11 +1,11 @@
 import { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { localNameOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { IEngineEventMediaResource } from "../../../engine/events/inputEvents.ts";
-import { localNameOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";

@@ -1,9 +1,9 @@
+import { createHtmlElement, insertNode, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { MediaSourceFactory } from "../../../engine/syncmedia/streaming/MediaSourceFactory.ts";
-import { createHtmlElement, insertNode, setAttribute } from "../dom/documentMembers.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 import { MediaElementEventTracker } from "./MediaElementEventTracker.ts";

@@ -1,3 +1,4 @@
+import { bodyOf, isHtmlElement, selectionOf } from "../../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { SelectionChangedEngineEvent } from "../../../engine/events/documentEvents.ts";
 import { getSelectedText } from "../../../engine/input/copiedText.ts";
@@ -6,7 +7,6 @@ import type {
 	ReaderViewPropertyListener,
 	ReaderViewPropertyName,
 } from "../../../engine/view/renderableTypes.ts";
-import { bodyOf, isHtmlElement, selectionOf } from "../dom/documentMembers.ts";
 import { domPositionFromPoint } from "../dom/domPositions.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";

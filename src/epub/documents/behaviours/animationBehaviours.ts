@@ -5,7 +5,7 @@ import {
 	parentOf,
 	removeNode,
 	setAttribute,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 
 /** One frame: animations that were off for so long begin anew. */

@@ -1,4 +1,4 @@
-import { rootOf } from "../dom/documentMembers.ts";
+import { rootOf } from "../../../core/dom/documentMembers.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "./ElementBehaviourRegistry.ts";
 
 type CreateBehaviour = (element: Element) => IElementBehaviour;

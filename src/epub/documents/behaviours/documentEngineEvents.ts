@@ -1,3 +1,4 @@
+import { parentOf } from "../../../core/dom/documentMembers.ts";
 import {
 	EngineEventTargetNodeUtils,
 	type EventTargetXmlElementNodeData,
@@ -8,7 +9,6 @@ import type { EngineEvent } from "../../../engine/events/EngineEvent.ts";
 import type { EngineEventTarget } from "../../../engine/events/EngineEventTarget.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
-import { parentOf } from "../dom/documentMembers.ts";
 import { domPositionBeforeNode } from "../dom/domPositions.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 

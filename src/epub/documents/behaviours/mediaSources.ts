@@ -1,4 +1,4 @@
-import { getAttribute } from "../dom/documentMembers.ts";
+import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
 
 const mediaSourcesAttribute = "data-lumestra-media-sources";

@@ -1,10 +1,16 @@
+import {
+	getAttribute,
+	getAttributeNS,
+	isElement,
+	localNameOf,
+	parentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { NavigationIntentEngineEvent } from "../../../engine/events/documentEvents.ts";
 import type { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
-import { getAttribute, getAttributeNS, isElement, localNameOf, parentOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 

@@ -1,3 +1,4 @@
+import { bodyOf, rootOf, windowOf } from "../../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { PointerEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { createFramePointerEventRecord, getFramePlacement } from "../../../engine/input/frameEventRecord.ts";
@@ -5,7 +6,6 @@ import { addIosZoomPreventer } from "../../../engine/input/iosZoomPreventer.ts";
 import { type PointerReport, PointerTracking } from "../../../engine/input/pointerTracking.ts";
 import { TouchMouseTracking } from "../../../engine/input/touchMouseTracking.ts";
 import { ReadingSystemUtils } from "../../../engine/ReadingSystemUtils.ts";
-import { bodyOf, rootOf, windowOf } from "../dom/documentMembers.ts";
 import { type DocumentEngineEvents, toElement } from "./documentEngineEvents.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "./ElementBehaviourRegistry.ts";
 import { createMediaResourceForElement } from "./MediaResource.ts";

@@ -1,5 +1,3 @@
-import { InternalError } from "../../../core/errors/InternalError.ts";
-import { type DomMutationRecord, DomMutationType } from "../../contracts.ts";
 import {
 	createHtmlElement,
 	createText,
@@ -10,7 +8,9 @@ import {
 	parentOf,
 	previousSiblingOf,
 	removeNode,
-} from "./documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { InternalError } from "../../../core/errors/InternalError.ts";
+import { type DomMutationRecord, DomMutationType } from "../../contracts.ts";
 import { nodePathFromContentRoot } from "./domPositions.ts";
 
 const textNode = 3;

@@ -1,4 +1,3 @@
-import { type DomMutationRecord, DomMutationType, type DomPosition } from "../../contracts.ts";
 import {
 	bodyOf,
 	childNodesOf,
@@ -11,7 +10,8 @@ import {
 	parentOf,
 	previousSiblingOf,
 	rootOf,
-} from "./documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { type DomMutationRecord, DomMutationType, type DomPosition } from "../../contracts.ts";
 
 export interface DomPoint {
 	node: Node;

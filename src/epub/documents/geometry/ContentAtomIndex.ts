@@ -1,5 +1,5 @@
 import { binarySearch } from "../../../core/collections/binarySearch.ts";
-import { isText, parentOf } from "../dom/documentMembers.ts";
+import { isText, parentOf } from "../../../core/dom/documentMembers.ts";
 import { collectContentAtoms } from "./contentAtoms.ts";
 
 export interface MeasuredAtom {

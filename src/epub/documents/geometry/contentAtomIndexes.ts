@@ -1,4 +1,4 @@
-import { fontsOf, ownerDocumentOf, rootOf } from "../dom/documentMembers.ts";
+import { fontsOf, ownerDocumentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { ContentAtomIndex } from "./ContentAtomIndex.ts";
 
 interface IndexEntry {

@@ -1,6 +1,3 @@
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { isIosZoomPreventer } from "../../../engine/input/iosZoomPreventer.ts";
 import {
 	firstChildOf,
 	isElement,
@@ -12,7 +9,10 @@ import {
 	nextSiblingOf,
 	parentOf,
 	previousSiblingOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { isIosZoomPreventer } from "../../../engine/input/iosZoomPreventer.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { pointBefore } from "./nodeOrder.ts";
 

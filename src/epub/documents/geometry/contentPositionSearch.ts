@@ -1,4 +1,4 @@
-import { childNodesOf, isText } from "../dom/documentMembers.ts";
+import { childNodesOf, isText } from "../../../core/dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { getContentAtomIndex } from "./contentAtomIndexes.ts";
 import { pointAtAtom } from "./contentAtoms.ts";

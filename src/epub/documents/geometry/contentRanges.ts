@@ -1,6 +1,3 @@
-import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import type { TopOffsets } from "../../../engine/view/renderableTypes.ts";
-import type { DomMutationRecord, DomPosition } from "../../contracts.ts";
 import {
 	firstChildOf,
 	isElement,
@@ -8,7 +5,10 @@ import {
 	isText,
 	nextSiblingOf,
 	previousSiblingOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import type { TopOffsets } from "../../../engine/view/renderableTypes.ts";
+import type { DomMutationRecord, DomPosition } from "../../contracts.ts";
 import {
 	compareDomPositions,
 	contentRootOf,

@@ -1,5 +1,3 @@
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import {
 	childNodesOf,
 	isElement,
@@ -10,7 +8,9 @@ import {
 	namespaceOf,
 	parentOf,
 	previousSiblingOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { childAt, nextNode, nodeAfter, previousNode } from "./nodeOrder.ts";
 

@@ -6,7 +6,7 @@ import {
 	nextSiblingOf,
 	parentOf,
 	previousSiblingOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { childIndexOf } from "../dom/domPositions.ts";
 

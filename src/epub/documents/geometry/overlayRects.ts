@@ -1,5 +1,5 @@
+import { firstChildOf, isElement, isText } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { firstChildOf, isElement, isText } from "../dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { childAt, nextNode, nodeAfter } from "./nodeOrder.ts";
 import { walkRange } from "./rangeWalk.ts";

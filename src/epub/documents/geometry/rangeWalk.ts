@@ -1,4 +1,4 @@
-import { isElement, isText, localNameOf, parentOf } from "../dom/documentMembers.ts";
+import { isElement, isText, localNameOf, parentOf } from "../../../core/dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import { childAt, nextNode, nodeAfter, pointAfter } from "./nodeOrder.ts";

@@ -1,4 +1,4 @@
-import { isText, nextSiblingOf, parentOf, previousSiblingOf } from "../dom/documentMembers.ts";
+import { isText, nextSiblingOf, parentOf, previousSiblingOf } from "../../../core/dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { endOf } from "./contentPositionSearch.ts";
 import { childAt, nodeAtPoint, pointAfter, pointBefore } from "./nodeOrder.ts";

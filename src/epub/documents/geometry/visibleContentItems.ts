@@ -1,5 +1,5 @@
+import { isElement, localNameOf, parentOf } from "../../../core/dom/documentMembers.ts";
 import { VisibleContentRectType } from "../../../core/readingsystem/viewEnumerations.ts";
-import { isElement, localNameOf, parentOf } from "../dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { pointAfter, pointBefore } from "./nodeOrder.ts";
 import { walkRange } from "./rangeWalk.ts";

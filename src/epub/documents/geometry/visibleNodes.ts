@@ -1,6 +1,6 @@
+import { isElement, isText, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { isIosZoomPreventer } from "../../../engine/input/iosZoomPreventer.ts";
-import { isElement, isText, localNameOf } from "../dom/documentMembers.ts";
 
 export function hasArea({ width, height }: DOMRectReadOnly): boolean {
 	return width > 0 && height > 0;

@@ -1,7 +1,12 @@
+import {
+	activeElementOf,
+	ownerDocumentOf,
+	removeAttribute,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
 import { ContentDocumentFlowMode } from "../../../core/publication/enumerations.ts";
 import type { IRenderer } from "../../../engine/view/rendererTypes.ts";
 import type { IElementBehaviour } from "../behaviours/ElementBehaviourRegistry.ts";
-import { activeElementOf, ownerDocumentOf, removeAttribute, setAttribute } from "../dom/documentMembers.ts";
 
 /** Keeps screen readers on the page that is shown. */
 export class BodyAriaHiddenBehaviour implements IElementBehaviour {

@@ -1,7 +1,7 @@
+import { findAll, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { forRootElement } from "../behaviours/behaviourFactories.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
-import { findAll, ownerDocumentOf } from "../dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";

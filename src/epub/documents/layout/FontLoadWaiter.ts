@@ -1,6 +1,6 @@
+import { fontsOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
-import { fontsOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { watchWebFonts } from "./watchWebFonts.ts";

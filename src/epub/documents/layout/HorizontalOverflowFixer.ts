@@ -6,7 +6,7 @@ import {
 	removeAttribute,
 	rootOf,
 	setAttribute,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
 

@@ -1,4 +1,4 @@
-import { isHtmlElement } from "../dom/documentMembers.ts";
+import { isHtmlElement } from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
 

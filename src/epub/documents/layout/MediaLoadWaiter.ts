@@ -1,7 +1,7 @@
+import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { ImageUtils } from "../../../core/media/ImageUtils.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
-import { getAttribute, removeAttribute, setAttribute } from "../dom/documentMembers.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { viewOf } from "./elementStyles.ts";
 

@@ -1,6 +1,3 @@
-import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { forElements, forFirstElement } from "../behaviours/behaviourFactories.ts";
-import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import {
 	childNodesOf,
 	getAttribute,
@@ -9,7 +6,10 @@ import {
 	ownerDocumentOf,
 	parentOf,
 	rootOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { forElements, forFirstElement } from "../behaviours/behaviourFactories.ts";
+import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import { computedStyleOf, setImportant } from "./elementStyles.ts";
 
 /** Holds by how many pixels an element must become lower for its page to fit. */

@@ -7,7 +7,7 @@ import {
 	nextSiblingOf,
 	parentOf,
 	removeNode,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { computedStyleOf, setImportant } from "./elementStyles.ts";
 

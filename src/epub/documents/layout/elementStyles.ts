@@ -1,4 +1,4 @@
-import { ownerDocumentOf, windowOf } from "../dom/documentMembers.ts";
+import { ownerDocumentOf, windowOf } from "../../../core/dom/documentMembers.ts";
 
 export type StyleValues = Readonly<Record<string, string>>;
 

@@ -1,6 +1,6 @@
+import { findAll, firstChildOf, isText, nextSiblingOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { findAll, firstChildOf, isText, nextSiblingOf, rootOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { computedStyleOf } from "./elementStyles.ts";
 

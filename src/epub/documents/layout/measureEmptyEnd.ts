@@ -1,4 +1,3 @@
-import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import {
 	isElement,
 	isText,
@@ -6,7 +5,8 @@ import {
 	localNameOf,
 	parentOf,
 	previousSiblingOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { computedStyleOf, readPixels } from "./elementStyles.ts";
 
 const mediaNames: ReadonlySet<string> = new Set("img video audio svg math iframe object hr".split(" "));

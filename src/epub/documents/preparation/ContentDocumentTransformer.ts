@@ -1,5 +1,3 @@
-import { Logger } from "../../../core/logging/Logger.ts";
-import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import {
 	firstChildOf,
 	firstElementChildOf,
@@ -9,7 +7,9 @@ import {
 	nextSiblingOf,
 	parentOf,
 	rootOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 
 /** Changes one aspect of a document. Every operation may be missing; an object serves one document. */
 export interface IDocumentProcessor {

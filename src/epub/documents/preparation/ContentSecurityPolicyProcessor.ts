@@ -1,3 +1,9 @@
+import {
+	createHtmlElement,
+	firstElementChildOf,
+	rootOf,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { privateOrigin } from "../../../core/platform/privateOrigin.ts";
 import {
@@ -6,7 +12,6 @@ import {
 	type IRemoteResourcePolicy,
 } from "../../contracts.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
-import { createHtmlElement, firstElementChildOf, rootOf, setAttribute } from "../dom/documentMembers.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 const baseDirectives: readonly ICspDirective[] = [

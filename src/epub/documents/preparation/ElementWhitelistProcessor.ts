@@ -1,7 +1,3 @@
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { urlScheme } from "../../../core/url/urlScheme.ts";
-import type { IElementWhitelistOptions } from "../../contracts.ts";
-import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import {
 	attributesOf,
 	dropAttribute,
@@ -10,7 +6,11 @@ import {
 	namespaceOf,
 	parentOf,
 	rootOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { urlScheme } from "../../../core/url/urlScheme.ts";
+import type { IElementWhitelistOptions } from "../../contracts.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";

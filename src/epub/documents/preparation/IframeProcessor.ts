@@ -1,4 +1,4 @@
-import { getAttribute, removeAttribute, setAttribute } from "../dom/documentMembers.ts";
+import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 export interface IframeEntry {

@@ -1,5 +1,3 @@
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import {
 	childNodesOf,
 	createText,
@@ -7,7 +5,9 @@ import {
 	insertNode,
 	isElement,
 	setAttribute,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 /** Writes out what `mfenced` stands for: most browsers no longer draw its brackets, and "f(x)" would read "fx". */

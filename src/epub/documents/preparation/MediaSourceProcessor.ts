@@ -1,9 +1,3 @@
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
-import { Logger } from "../../../core/logging/Logger.ts";
-import { URL } from "../../../core/url/URL.ts";
-import { urlScheme } from "../../../core/url/urlScheme.ts";
-import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import {
 	childNodesOf,
 	getAttribute,
@@ -13,7 +7,13 @@ import {
 	removeAttribute,
 	removeAttributeNS,
 	setAttribute,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { URL } from "../../../core/url/URL.ts";
+import { urlScheme } from "../../../core/url/urlScheme.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";

@@ -1,4 +1,5 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import type { URL } from "../../../core/url/URL.ts";
@@ -12,7 +13,6 @@ import type {
 	IPublicationResources,
 } from "../../contracts.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
-import { rootOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { CssWorkerJob } from "../stylesheets/CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";

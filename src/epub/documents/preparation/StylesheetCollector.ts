@@ -1,4 +1,12 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import {
+	createHtmlElement,
+	getAttribute,
+	removeAttribute,
+	rootOf,
+	setAttribute,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
@@ -8,14 +16,6 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { urlScheme } from "../../../core/url/urlScheme.ts";
 import { Base64 } from "../../../core/util/Base64.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
-import {
-	createHtmlElement,
-	getAttribute,
-	removeAttribute,
-	rootOf,
-	setAttribute,
-	textContentOf,
-} from "../dom/documentMembers.ts";
 import type { CssWorkerJob, StylesheetReceiver } from "../stylesheets/CssWorkerJob.ts";
 import { headElementOf, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";

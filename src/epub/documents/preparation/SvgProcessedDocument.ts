@@ -1,5 +1,5 @@
+import { getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
-import { getAttribute, setAttribute } from "../dom/documentMembers.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
 import { VhToPxPlugin } from "../stylesheets/stylesheetPlugins.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";

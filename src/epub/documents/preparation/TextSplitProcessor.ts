@@ -1,5 +1,5 @@
+import { firstChildOf, isText, nextSiblingOf } from "../../../core/dom/documentMembers.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
-import { firstChildOf, isText, nextSiblingOf } from "../dom/documentMembers.ts";
 import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 

@@ -1,5 +1,3 @@
-import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
-import type { IEpubReaderDocument } from "../../contracts.ts";
 import {
 	clearChildren,
 	createHtmlElement,
@@ -10,7 +8,9 @@ import {
 	rootOf,
 	setAttribute,
 	textContentOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import type { IEpubReaderDocument } from "../../contracts.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { headElementOf } from "./ContentDocumentTransformer.ts";
 

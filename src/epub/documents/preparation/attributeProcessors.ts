@@ -4,7 +4,7 @@ import {
 	getAttribute,
 	removeAttribute,
 	setAttribute,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 const ownPrefix = "data-lumestra-";

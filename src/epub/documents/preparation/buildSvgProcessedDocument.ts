@@ -1,10 +1,3 @@
-import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
-import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
-import type {
-	IEpubReaderDocument,
-	IEpubReaderPublicationOptions,
-	IPublicationResources,
-} from "../../contracts.ts";
 import {
 	cloneDocument,
 	createHtmlElement,
@@ -13,7 +6,14 @@ import {
 	headOf,
 	insertNode,
 	setAttribute,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
+import type {
+	IEpubReaderDocument,
+	IEpubReaderPublicationOptions,
+	IPublicationResources,
+} from "../../contracts.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";

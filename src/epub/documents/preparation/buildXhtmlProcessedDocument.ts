@@ -1,3 +1,4 @@
+import { cloneDocument, rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
@@ -9,7 +10,6 @@ import type {
 	IEpubReaderPublicationOptions,
 	IPublicationResources,
 } from "../../contracts.ts";
-import { cloneDocument, rootOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
 import { AutoplayProcessor, ControlsListProcessor, DataAttributeStripper } from "./attributeProcessors.ts";

@@ -5,7 +5,7 @@ import {
 	headOf,
 	insertNode,
 	rootOf,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 
 /** Browsers heed a security policy only in the head, so every document gets one, at its start. */
 export function ensureHead(document: Document): void {

@@ -1,11 +1,11 @@
-import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import {
 	createHtmlElement,
 	firstChildOf,
 	getAttribute,
 	insertNode,
 	setAttribute,
-} from "../dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 const harmlessMetaNames =

@@ -1,8 +1,8 @@
+import { isConnected, setAttribute, setAttributeNS } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { isConnected, setAttribute, setAttributeNS } from "../dom/documentMembers.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 

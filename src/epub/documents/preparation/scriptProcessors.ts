@@ -1,6 +1,6 @@
+import { attributesOf, dropAttribute, setAttributeNS } from "../../../core/dom/documentMembers.ts";
 import { urlScheme } from "../../../core/url/urlScheme.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
-import { attributesOf, dropAttribute, setAttributeNS } from "../dom/documentMembers.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 const xmlnsNamespace = "http://www.w3.org/2000/xmlns/";

@@ -1,11 +1,11 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { getAttribute, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { getAttribute, textContentOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { createTextRecord, type SerializedDomNode, serializeElement } from "./serializedDomNodes.ts";
 

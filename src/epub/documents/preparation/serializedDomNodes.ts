@@ -1,5 +1,11 @@
+import {
+	attributesOf,
+	childNodesOf,
+	isElement,
+	localNameOf,
+	namespaceOf,
+} from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { attributesOf, childNodesOf, isElement, localNameOf, namespaceOf } from "../dom/documentMembers.ts";
 
 export interface SerializedDomAttribute {
 	name: string;

@@ -1,5 +1,5 @@
+import { findAll, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { findAll, textContentOf } from "../dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 
 /** They show text that stands in no text node. */

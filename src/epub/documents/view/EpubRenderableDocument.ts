@@ -1,3 +1,4 @@
+import { childNodesOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import type { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
 import { RenderableState } from "../../../core/readingsystem/viewEnumerations.ts";
@@ -16,7 +17,6 @@ import type {
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import { VisibleContentRects } from "../../../engine/view/VisibleContentRects.ts";
 import type { IEpubLocatorContext, IEpubReaderDocument, IMediaOverlayHighlighter } from "../../contracts.ts";
-import { childNodesOf } from "../dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IframeDocumentView } from "./IframeDocumentView.ts";

@@ -1,3 +1,10 @@
+import {
+	getAttribute,
+	isElement,
+	isHtmlElement,
+	parentOf,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
 import { EngineEventTargetNodeUtils } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
@@ -13,7 +20,6 @@ import type {
 	IEpubLocatorContext,
 	IMediaOverlayHighlighter,
 } from "../../contracts.ts";
-import { getAttribute, isElement, isHtmlElement, parentOf, setAttribute } from "../dom/documentMembers.ts";
 import {
 	contentRootOf,
 	type DomPoint,

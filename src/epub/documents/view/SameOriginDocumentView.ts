@@ -1,3 +1,4 @@
+import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
@@ -7,7 +8,6 @@ import {
 	type IElementBehaviourFactory,
 } from "../behaviours/ElementBehaviourRegistry.ts";
 import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElementHighlighter.ts";
-import { rootOf } from "../dom/documentMembers.ts";
 import { EpubFormatAdapterError } from "../EpubFormatAdapterError.ts";
 import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";

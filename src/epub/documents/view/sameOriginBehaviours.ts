@@ -1,3 +1,4 @@
+import { getAttribute, windowOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { AutoplayBehaviour } from "../behaviours/AutoplayBehaviour.ts";
@@ -21,7 +22,6 @@ import { KeyboardBehaviour } from "../behaviours/KeyboardBehaviour.ts";
 import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
 import { PointerInputBehaviourFactory } from "../behaviours/pointerInputBehaviours.ts";
 import { SelectionBehaviour } from "../behaviours/SelectionBehaviour.ts";
-import { getAttribute, windowOf } from "../dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { BodyAriaHiddenBehaviour } from "../layout/BodyAriaHiddenBehaviour.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";

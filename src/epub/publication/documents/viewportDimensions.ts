@@ -1,11 +1,11 @@
-import type { ViewportDimensions } from "../../../engine/contracts/publication.ts";
 import {
 	findAll,
 	firstElementChildOf,
 	getAttribute,
 	localNameOf,
 	rootOf,
-} from "../../documents/dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import type { ViewportDimensions } from "../../../engine/contracts/publication.ts";
 
 /** The size that a chapter with a fixed layout declares; null without one. */
 export function readXhtmlViewport(document: Document): ViewportDimensions | null {

@@ -1,4 +1,4 @@
-import { childNodesOf, isElement, isText, localNameOf } from "../../documents/dom/documentMembers.ts";
+import { childNodesOf, isElement, isText, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 

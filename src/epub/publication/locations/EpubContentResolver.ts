@@ -1,4 +1,3 @@
-import type { IContentResolver } from "../../../engine/contracts/content.ts";
 import {
 	isElement,
 	isText,
@@ -7,7 +6,8 @@ import {
 	ownerDocumentOf,
 	parentOf,
 	rootOf,
-} from "../../documents/dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import type { IContentResolver } from "../../../engine/contracts/content.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { childAt, nextNode, nodeAfter, previousNode } from "../../documents/geometry/nodeOrder.ts";
 

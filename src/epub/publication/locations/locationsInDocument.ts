@@ -1,6 +1,6 @@
+import { childNodesOf } from "../../../core/dom/documentMembers.ts";
 import type { IReaderDocument } from "../../../engine/contracts/publication.ts";
 import type { EpubContentLocationPositions, IEpubContentLocation } from "../../contracts.ts";
-import { childNodesOf } from "../../documents/dom/documentMembers.ts";
 import { contentRootOf, resolveDomPosition } from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,

@@ -1,5 +1,3 @@
-import { NavigationCollectionType } from "../../../core/readingsystem/viewEnumerations.ts";
-import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import {
 	childNodesOf,
 	findAll,
@@ -9,7 +7,9 @@ import {
 	localNameOf,
 	rootOf,
 	textContentOf,
-} from "../../documents/dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { NavigationCollectionType } from "../../../core/readingsystem/viewEnumerations.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { EpubNavigationCollection, EpubNavigationItem } from "./EpubPublicationNavigation.ts";
 import type { NavigationTarget, NavigationTargetResolver } from "./NavigationTargetResolver.ts";
 

@@ -1,4 +1,3 @@
-import { NavigationCollectionType } from "../../../core/readingsystem/viewEnumerations.ts";
 import {
 	firstChildOf,
 	firstElementChildOf,
@@ -7,7 +6,8 @@ import {
 	localNameOf,
 	nextElementSiblingOf,
 	rootOf,
-} from "../../documents/dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
+import { NavigationCollectionType } from "../../../core/readingsystem/viewEnumerations.ts";
 import { EpubNavigationCollection, EpubNavigationItem } from "./EpubPublicationNavigation.ts";
 import type { NavigationTarget, NavigationTargetResolver } from "./NavigationTargetResolver.ts";
 

@@ -1,5 +1,5 @@
+import { firstChildOf, isElement, isText, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { firstChildOf, isElement, isText, localNameOf } from "../../documents/dom/documentMembers.ts";
 import { childAt, nextNode, nodeAfter } from "../../documents/geometry/nodeOrder.ts";
 
 const visibleElements: ReadonlySet<string> = new Set(["audio", "iframe", "img", "picture", "video"]);

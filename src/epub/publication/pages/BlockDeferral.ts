@@ -8,7 +8,7 @@ import {
 	ownerDocumentOf,
 	setAttribute,
 	textContentOf,
-} from "../../documents/dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 
 export const deferredAttribute = "data-lumestra-deferred";
 export const hiddenValue = "hidden";

@@ -12,7 +12,7 @@ import {
 	removeAttribute,
 	removeNode,
 	setAttribute,
-} from "../../documents/dom/documentMembers.ts";
+} from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import {

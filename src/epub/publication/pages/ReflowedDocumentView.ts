@@ -1,7 +1,7 @@
+import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
-import { rootOf } from "../../documents/dom/documentMembers.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,

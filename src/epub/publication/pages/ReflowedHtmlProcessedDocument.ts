@@ -1,4 +1,5 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { findAll, getAttribute, insertNode, removeNode } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
@@ -9,7 +10,6 @@ import type { Dimensions, IRenderableDocumentContext } from "../../../engine/vie
 import type { DomMutationRecord, IEpubReaderDocument, IPublicationResources } from "../../contracts.ts";
 import { iframeSourceAttribute } from "../../documents/behaviours/ChildIframeSourceBehaviour.ts";
 import type { DomMutationRecorder } from "../../documents/dom/DomMutationRecorder.ts";
-import { findAll, getAttribute, insertNode, removeNode } from "../../documents/dom/documentMembers.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,

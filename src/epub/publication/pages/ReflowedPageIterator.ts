@@ -1,3 +1,4 @@
+import { headOf, insertNode, rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
@@ -7,7 +8,6 @@ import type {
 	PageIteratorContentLocation,
 } from "../../../engine/view/renderableTypes.ts";
 import type { DomPosition, IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
-import { headOf, insertNode, rootOf } from "../../documents/dom/documentMembers.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import { mapDomPositionBackward, mapDomPositionForward } from "../../documents/dom/positionMapping.ts";
 import {

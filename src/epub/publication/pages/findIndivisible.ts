@@ -1,4 +1,4 @@
-import { isElement, parentOf } from "../../documents/dom/documentMembers.ts";
+import { isElement, parentOf } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, viewOf } from "../../documents/layout/elementStyles.ts";
 
 const flowDisplays = new Set(["block", "flow-root", "list-item"]);

@@ -1,11 +1,6 @@
+import { childNodesOf, isElement, localNameOf, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { DomMutationRecorder } from "../../documents/dom/DomMutationRecorder.ts";
-import {
-	childNodesOf,
-	isElement,
-	localNameOf,
-	ownerDocumentOf,
-} from "../../documents/dom/documentMembers.ts";
 import { HorizontalOverflowFixer } from "../../documents/layout/HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "../../documents/layout/MarginOverflowFixer.ts";
 import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";

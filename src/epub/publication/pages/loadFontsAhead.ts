@@ -1,4 +1,4 @@
-import { fontsOf } from "../../documents/dom/documentMembers.ts";
+import { fontsOf } from "../../../core/dom/documentMembers.ts";
 
 /**
  * Begins to load the fonts that the styles of a document use. By itself a browser loads them when it lays out text in

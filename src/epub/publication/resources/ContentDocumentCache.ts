@@ -1,10 +1,10 @@
 import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
+import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
 import type { IContentDocumentCache } from "../../contracts.ts";
-import { rootOf, textContentOf } from "../../documents/dom/documentMembers.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,

@@ -1,4 +1,4 @@
-import { isText } from "../../../../src/epub/documents/dom/documentMembers.ts";
+import { isText } from "../../../../src/core/dom/documentMembers.ts";
 import type { DomPoint } from "../../../../src/epub/documents/dom/domPositions.ts";
 
 export interface OpenFrame {

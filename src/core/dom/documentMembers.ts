@@ -1,4 +1,4 @@
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { XmlNamespace } from "./XmlNamespace.ts";
 
 /*
  * Fields named "parentNode" or "attributes" take the place of those members of their form, and images named

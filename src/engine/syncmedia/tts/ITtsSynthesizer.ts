@@ -1,0 +1,42 @@
+/** What is spoken for one segment. It goes to native synthesizers as it is. */
+export interface TtsUtterance {
+	/** Index in `text.value` at which speaking starts. */
+	charOffset: number;
+	/** All reports name it. */
+	id: number;
+	segmentIndex: number;
+	text: {
+		dir: string;
+		/** Empty when unknown. */
+		lang: string;
+		value: string;
+	};
+}
+
+/** Speaks queued utterances for one runtime. */
+export interface ITtsSynthesizer {
+	addUtterance(utterance: TtsUtterance): void;
+	/** Drops every utterance, the one being spoken too. */
+	clearAndPause(): void;
+	destroy(): void;
+	/** Throws when another context uses the synthesizer. */
+	init(context: ITtsSynthesizerContext): void;
+	pause(): void;
+	/** Goes on where it paused. */
+	play(): void;
+	setMuted(muted: boolean): void;
+	setPlaybackRate(rate: number): void;
+	setVolume(volume: number): void;
+}
+
+/** Whom a synthesizer tells of its work. */
+export interface ITtsSynthesizerContext {
+	onTtsSynthesizerReady(): void;
+	onTtsSynthesizerWaiting(): void;
+	/** `charIndex` counts from the start of `text.value`; the length is null when unknown. */
+	onUtteranceBoundary(id: number, charIndex: number, charLength: number | null): void;
+	onUtteranceEnd(id: number): void;
+	onUtteranceError(id: number, error: unknown): void;
+	/** The synthesizer's side paused, without being asked. */
+	onUtterancePaused(id: number): void;
+}
