@@ -2,6 +2,7 @@
 import { cpSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
+import { buildPaymentPages } from "./buildPayment.mjs";
 import { browserFloor, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
 
 const root = join(import.meta.dirname, "..");
@@ -57,5 +58,6 @@ async function checkStyleWorkerSize() {
 if (process.argv[1] === import.meta.filename) {
 	await checkStyleWorkerSize();
 	const folder = await buildReader({ privateOrigin: process.env.PRIVATE_ORIGIN ?? "" });
+	await buildPaymentPages({ folder: join(folder, "payment"), settings: process.env });
 	console.log(`Built ${folder}`);
 }
