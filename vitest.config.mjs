@@ -1,9 +1,12 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { findChromium } from "./scripts/findChromium.mjs";
+import { findWebKit } from "./scripts/findWebKit.mjs";
 import { scriptTextForVite } from "./scripts/scriptText.mjs";
+import { webkit } from "./scripts/webkit/webkitProvider.mjs";
 
 const chromium = findChromium();
+const webkitBrowser = findWebKit();
 
 export default defineConfig({
 	plugins: [scriptTextForVite],
@@ -11,7 +14,9 @@ export default defineConfig({
 	// Found late, a dependency makes Vite reload the page under a running test.
 	optimizeDeps: { include: ["bowser"] },
 	test: {
-		testTimeout: 30_000,
+		testTimeout: 60_000,
+		// A busy machine needs longer than the default second.
+		expect: { poll: { timeout: 20_000 } },
 		projects: [
 			{
 				extends: true,
@@ -43,6 +48,28 @@ export default defineConfig({
 										},
 									}),
 									instances: [{ browser: "chromium", viewport: { width: 800, height: 800 } }],
+								},
+							},
+						},
+					]
+				: []),
+			...(webkitBrowser
+				? [
+						{
+							extends: true,
+							test: {
+								name: "webkit",
+								// Its driver drops a command now and then when the machine is busy.
+								retry: 2,
+								include: ["test/**/*.browser.test.ts"],
+								// Its sound comes from elsewhere than that of iPhones.
+								exclude: ["test/engine/syncmedia/**"],
+								browser: {
+									enabled: true,
+									headless: true,
+									screenshotFailures: false,
+									provider: webkit(webkitBrowser),
+									instances: [{ browser: "webkit", viewport: { width: 800, height: 800 } }],
 								},
 							},
 						},

@@ -1,6 +1,7 @@
 // Runs every check. `npm test`
 import { spawnSync } from "node:child_process";
 import { findChromium } from "./findChromium.mjs";
+import { findWebKit } from "./findWebKit.mjs";
 
 function run(command, args) {
 	const started = Date.now();
@@ -11,15 +12,19 @@ function run(command, args) {
 	return status === 0;
 }
 
-function installChromium() {
-	if (findChromium() || process.getuid?.() !== 0) {
-		return;
+/** Recommended packages would bring other fonts, in which the text breaks elsewhere. */
+function installBrowsers() {
+	const packages = [
+		...(findChromium() ? [] : ["chromium", "fonts-liberation", "fonts-vlgothic"]),
+		...(findWebKit() ? [] : ["webkit2gtk-driver", "xvfb"]),
+	];
+	if (packages.length > 0 && process.getuid?.() === 0 && process.platform === "linux") {
+		run("apt-get", ["update", "-qq"]);
+		run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages]);
 	}
-	run("apt-get", ["update", "-qq"]);
-	run("apt-get", ["install", "-y", "-qq", "chromium", "fonts-liberation", "fonts-vlgothic"]);
 }
 
-installChromium();
+installBrowsers();
 const hasBrowser = findChromium() !== null;
 const checks = [
 	["npx", ["tsc", "-p", "tsconfig.json"]],
@@ -27,11 +32,18 @@ const checks = [
 	["npx", ["biome", "check", "."]],
 	["node", ["scripts/checkRooms.mjs"]],
 	["node", ["scripts/build.mjs"]],
-	["npx", ["vitest", "run"]],
+	["npx", ["vitest", "run", "--project", "node", ...(hasBrowser ? ["--project", "browser"] : [])]],
+	// One engine after the other: together they would starve each other.
+	...(findWebKit() ? [["npx", ["vitest", "run", "--project", "webkit"]]] : []),
 ];
 const failed = checks.filter(([command, args]) => !run(command, args));
 if (!hasBrowser) {
 	console.error("No Chromium found: install it (Debian: apt-get install chromium) or name it in CHROMIUM.");
+}
+if (!findWebKit()) {
+	console.warn(
+		"No WebKit found, so nothing was tried in it (Debian: apt-get install webkit2gtk-driver xvfb).",
+	);
 }
 console.log(`${checks.length - failed.length} passed, ${failed.length + (hasBrowser ? 0 : 1)} failed`);
 process.exit(failed.length > 0 || !hasBrowser ? 1 : 0);

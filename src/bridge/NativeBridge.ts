@@ -28,8 +28,12 @@ export abstract class NativeBridge {
 		this.#defaultRequestTimeout = defaultRequestTimeout;
 	}
 
-	/** Hands the envelope to the host. */
-	abstract sendEnvelope(envelope: INativeBridgeEnvelope): void;
+	/** Hands an envelope's text to the host. */
+	abstract sendText(text: string): void;
+
+	sendEnvelope(envelope: INativeBridgeEnvelope): void {
+		this.sendText(JSON.stringify(envelope));
+	}
 
 	addChannel(channel: IBridgeChannel): void {
 		const id = channel.getChannelId();
@@ -145,13 +149,15 @@ export abstract class NativeBridge {
 	}
 
 	async #answer(id: number, channel: IBridgeChannel, payload: BridgePayload): Promise<void> {
-		let response: INativeBridgeEnvelope;
+		let text: string;
 		try {
-			response = { data: await channel.handleIncomingRequest?.(payload), id, type: "RESPONSE_SUCCESS" };
+			const data = await channel.handleIncomingRequest?.(payload);
+			// In here, since an answer may have no text.
+			text = JSON.stringify({ data, id, type: "RESPONSE_SUCCESS" });
 		} catch (error) {
-			response = { data: createErrorResponse(error), id, type: "RESPONSE_ERROR" };
+			text = JSON.stringify({ data: createErrorResponse(error), id, type: "RESPONSE_ERROR" });
 		}
-		this.sendEnvelope(response);
+		this.sendText(text);
 	}
 
 	#handleResponse(envelope: INativeBridgeEnvelope): void {

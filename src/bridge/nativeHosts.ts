@@ -1,5 +1,4 @@
 import { NativeBridgeError, NativeBridgeErrorType } from "./bridgeErrors.ts";
-import type { INativeBridgeEnvelope } from "./envelopes.ts";
 import { NativeBridge } from "./NativeBridge.ts";
 
 declare global {
@@ -31,9 +30,9 @@ export class IosNativeBridge extends NativeBridge {
 		return Boolean(window.webkit?.messageHandlers?.lumestra);
 	}
 
-	sendEnvelope(envelope: INativeBridgeEnvelope): void {
+	sendText(text: string): void {
 		try {
-			window.webkit?.messageHandlers?.lumestra?.postMessage(JSON.stringify(envelope));
+			window.webkit?.messageHandlers?.lumestra?.postMessage(text);
 		} catch (error) {
 			this.#logError(error);
 		}
@@ -52,8 +51,8 @@ export class AndroidNativeBridge extends NativeBridge {
 		return Boolean(window.__lumestraAndroid);
 	}
 
-	sendEnvelope(envelope: INativeBridgeEnvelope): void {
-		window.__lumestraAndroid?.handleMessage(JSON.stringify(envelope));
+	sendText(text: string): void {
+		window.__lumestraAndroid?.handleMessage(text);
 	}
 }
 

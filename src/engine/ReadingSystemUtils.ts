@@ -1,11 +1,10 @@
-import { Logger } from "../core/logging/Logger.ts";
+import { logFailureAsWarning } from "../core/logging/logFailure.ts";
 import { BrowserDetector } from "../core/platform/BrowserDetector.ts";
 import type { IContentLocation, IUnresolvedContentLocation } from "./contracts/content.ts";
 import type { IReaderDocument, IReaderPublication, ViewportDimensions } from "./contracts/publication.ts";
 import { EngineError, EngineErrorType } from "./EngineError.ts";
 import type { ReadingSystemEngine } from "./ReadingSystemEngine.ts";
 import { getSpineOrderError } from "./spineOrder.ts";
-import { isTouchMac } from "./support/isTouchMac.ts";
 
 /** What all locations offer; only unresolved ones also have `resolve`. */
 const locationOperations = ["getLocator", "getReaderDocuments", "fetchNavigationItemReferences"];
@@ -52,10 +51,7 @@ export class ReadingSystemUtils {
 
 	/** Whether views take touch events instead of pointer events. An iPad may call itself a Mac. */
 	static isTouchEventsForced(engine: Pick<ReadingSystemEngine, "getOptions">): boolean {
-		return (
-			engine.getOptions().platformWorkaroundOptions.useTouchEventsOnIos &&
-			(BrowserDetector.isOS("iOS") || isTouchMac())
-		);
+		return engine.getOptions().platformWorkaroundOptions.useTouchEventsOnIos && BrowserDetector.isIosDevice();
 	}
 }
 
@@ -63,7 +59,7 @@ async function fetchViewport(readerDocument: IReaderDocument): Promise<ViewportD
 	try {
 		return await readerDocument.fetchViewportDimensions();
 	} catch (error) {
-		Logger.logWarning(error);
+		logFailureAsWarning(error);
 		return null;
 	}
 }

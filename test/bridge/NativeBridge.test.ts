@@ -26,6 +26,8 @@ class TestChannel extends BridgeChannel {
 				throw new NativeSdkError("SOME_CODE");
 			case "rejects":
 				return Promise.reject("only a text");
+			case "has no text":
+				return Promise.resolve({ type: "answer", size: 1n });
 			default:
 				return Promise.resolve({ type: "answer", end: 0, locator: null, size: undefined });
 		}
@@ -74,7 +76,7 @@ describe("a request to the host", () => {
 
 it("answers each request of the host once, whichever way its handler fails", async () => {
 	new TestChannel();
-	for (const [id, type] of ["throws", "rejects", "works"].entries()) {
+	for (const [id, type] of ["throws", "rejects", "works", "has no text"].entries()) {
 		bridge.handleIncomingEnvelope({ channel: "VIEW", data: { type }, id, type: "REQUEST" });
 	}
 	await flush();
@@ -96,6 +98,11 @@ it("answers each request of the host once, whichever way its handler fails", asy
 			type: "RESPONSE_ERROR",
 		},
 		{ data: { type: "answer", end: 0, locator: null }, id: 2, type: "RESPONSE_SUCCESS" },
+		{
+			data: expect.objectContaining({ type: "INativeBridgeErrorResponse", errorType: "TypeError" }),
+			id: 3,
+			type: "RESPONSE_ERROR",
+		},
 	]);
 });
 

@@ -19,8 +19,8 @@ export class RecordingBridge extends NativeBridge {
 		return bridge;
 	}
 
-	sendEnvelope(envelope: INativeBridgeEnvelope): void {
-		const received = JSON.parse(JSON.stringify(envelope)) as INativeBridgeEnvelope;
+	sendText(text: string): void {
+		const received = JSON.parse(text) as INativeBridgeEnvelope;
 		this.sent.push(received);
 		this.onSend(received);
 	}

@@ -172,9 +172,11 @@ describe("The links of a PDF page", () => {
 		for (const type of ["click", "navigationIntent"] as const) {
 			opened.engine.addEngineEventListener(type, (event) => void events.push(event));
 		}
-		const links = [...opened.element.querySelectorAll("a")];
-		expect(links.map((link) => link.getBoundingClientRect().top)).toEqual([340, 290, 240]);
-		for (const link of links) {
+		const getLinks = () => [...opened.element.querySelectorAll("a")];
+		await expect
+			.poll(() => getLinks().map((link) => link.getBoundingClientRect().top))
+			.toEqual([340, 290, 240]);
+		for (const link of getLinks()) {
 			link.click();
 		}
 		await expect.poll(() => events.length).toBe(6);

@@ -272,6 +272,6 @@ function isBlobUnreliableInWorkers(): boolean {
 	return (
 		BrowserDetector.isBrowser("Safari") ||
 		(BrowserDetector.isBrowser("Firefox") && BrowserDetector.isPlatform("mobile")) ||
-		BrowserDetector.isOS("iOS")
+		BrowserDetector.isIosDevice()
 	);
 }

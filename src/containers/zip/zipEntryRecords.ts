@@ -1,6 +1,7 @@
 import type { IResourceMetadata } from "../../core/io/resource.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
+import { readCodePage437AsUtf8 } from "./worker/codePage437.ts";
 import type { IZipEntry } from "./zipArchiveTypes.ts";
 
 export interface ZipEntryRecord {
@@ -17,6 +18,8 @@ export class ZipEntryRecords {
 	readonly #records: readonly ZipEntryRecord[];
 	readonly #byPath = new Map<string, ZipEntryRecord>();
 	readonly #byLowerCasePath = new Map<string, ZipEntryRecord>();
+	/** Made for the first name that is not found otherwise. */
+	#byUtf8Path: Map<string, ZipEntryRecord> | null = null;
 
 	constructor(baseUrl: URL, entries: readonly IZipEntry[]) {
 		this.#baseUrl = baseUrl;
@@ -48,7 +51,26 @@ export class ZipEntryRecords {
 			return null;
 		}
 		const path = url.pathname;
-		return this.#byPath.get(path) ?? this.#byLowerCasePath.get(path.toLowerCase()) ?? null;
+		return (
+			this.#byPath.get(path) ??
+			this.#byLowerCasePath.get(path.toLowerCase()) ??
+			this.#getByUtf8Path().get(path) ??
+			null
+		);
+	}
+
+	/** Some writers use UTF-8 and don't say so: their names were read in the old encoding. */
+	#getByUtf8Path(): Map<string, ZipEntryRecord> {
+		if (!this.#byUtf8Path) {
+			this.#byUtf8Path = new Map();
+			for (const record of this.#records) {
+				const path = readCodePage437AsUtf8(record.entry.path);
+				if (path !== null) {
+					this.#byUtf8Path.set(toUrlPath(this.#baseUrl, path), record);
+				}
+			}
+		}
+		return this.#byUtf8Path;
 	}
 }
 

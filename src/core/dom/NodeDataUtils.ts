@@ -30,7 +30,10 @@ export interface XmlElementNodeData {
 const maximumValueLength = 10_000;
 
 export class NodeDataUtils {
-	/** Leaves out "src" attributes and very long values: both may carry a whole picture as a data URL. */
+	/**
+	 * Leaves out "src" attributes and very long values: both may carry a whole picture as a data URL. Only of the book's
+	 * own attributes is this worth a warning.
+	 */
 	static createXmlElementAttributeData(element: Element): XmlElementAttributeData[] {
 		const attributes: XmlElementAttributeData[] = [];
 		for (const { localName, namespaceURI, prefix, name, value } of Array.from(element.attributes)) {
@@ -38,9 +41,11 @@ export class NodeDataUtils {
 				continue;
 			}
 			if (value.length > maximumValueLength) {
-				console.warn(
-					`Skipped attribute "${name}" on <${element.tagName}>. The value exceeded the maximum length.`,
-				);
+				if (!name.startsWith("data-lumestra-")) {
+					console.warn(
+						`Skipped attribute "${name}" on <${element.tagName}>. The value exceeded the maximum length.`,
+					);
+				}
 				continue;
 			}
 			attributes.push({ localName, namespaceURI, prefix, value });

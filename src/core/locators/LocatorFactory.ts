@@ -1,6 +1,7 @@
 import { Logger } from "../logging/Logger.ts";
 import { URL } from "../url/URL.ts";
 import { URLUtils } from "../url/URLUtils.ts";
+import { UnknownFragmentSelector } from "./FragmentSelector.ts";
 import type { ISelector } from "./ISelector.ts";
 import { Locator } from "./Locator.ts";
 import { LocatorError, LocatorErrorType } from "./LocatorError.ts";
@@ -60,6 +61,15 @@ export class LocatorFactory {
 			Logger.logError(error);
 			return { locator: null, error };
 		}
+	}
+
+	/** For a place outside the publication: its fragment is kept as it is where no parser reads it. */
+	parseLink(url: URL | string): Locator | null {
+		const { locator } = this.parse(url);
+		const fragment = /#(.+)/s.exec(String(url))?.[1];
+		return locator && fragment && locator.getSelectors().length === 0
+			? new Locator(locator.getSourceUrl(), [new UnknownFragmentSelector(fragment, "", [])])
+			: locator;
 	}
 
 	#parse(input: unknown, baseUrl: URL | string | null | undefined): Locator {

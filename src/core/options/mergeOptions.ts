@@ -8,9 +8,10 @@ export type OptionsPatch<T> = T extends readonly unknown[] | ((...given: never[]
 type OptionsRecord = Record<string, unknown>;
 
 /**
- * A new record with the given options over the base: records merge key by key, lists are replaced whole,
- * and null replaces like any other value. A key that is present with `undefined` is skipped, or with
- * `dropUnset` removed, so that a later merge over the defaults brings its default back.
+ * A new record with the given options over the base: records merge key by key, and lists are replaced whole. A key
+ * that is present with `undefined` is skipped, or with `dropUnset` removed, so that a later merge over the defaults
+ * brings its default back. So is null where the base has a record, since many hosts spell out what they leave empty;
+ * over any other value null replaces it.
  */
 export function mergeOptions<T extends object>(
 	given: NoInfer<OptionsPatch<T> | Partial<T>> | null | undefined,
@@ -29,7 +30,7 @@ function mergeRecords(given: OptionsRecord, base: OptionsRecord, dropUnset: bool
 	const merged = copyRecord(base);
 	for (const key of keysOf(given)) {
 		const value = given[key];
-		if (value === undefined) {
+		if (value === undefined || (value === null && isPlainRecord(base[key]))) {
 			if (dropUnset) {
 				delete merged[key];
 			}

@@ -20,9 +20,24 @@ export class BrowserDetector {
 		return BrowserDetector.getOsName() === name;
 	}
 
+	/** An iPhone or iPad, also one that calls itself a Mac. */
+	static isIosDevice(): boolean {
+		return BrowserDetector.isOS("iOS") || BrowserDetector.isPosingAsMac();
+	}
+
+	/** iPads ask for desktop pages by default and then call themselves a Mac, which has no touch screen. */
+	static isPosingAsMac(): boolean {
+		return BrowserDetector.isOS("macOS") && navigator.maxTouchPoints > 1;
+	}
+
+	/** Null elsewhere, and on an iPad that calls itself a Mac. */
+	static getIosMajorVersion(): number | null {
+		return BrowserDetector.isOS("iOS") ? Number.parseInt(BrowserDetector.getOsVersion(), 10) || null : null;
+	}
+
 	static isPlatform(type: "desktop" | "mobile" | "tablet"): boolean {
 		const reported = getParser().getPlatformType();
-		return type === (reported === "desktop" && isTabletPosingAsDesktop() ? "tablet" : reported);
+		return type === (reported === "desktop" && BrowserDetector.isPosingAsMac() ? "tablet" : reported);
 	}
 
 	static isRenderingEngine(name: string): boolean {
@@ -41,9 +56,4 @@ export class BrowserDetector {
 	static getOsName(): string {
 		return getParser().getOSName() || "";
 	}
-}
-
-/** iPads ask for desktop pages by default and then call themselves a Mac, which has no touch screen. */
-function isTabletPosingAsDesktop(): boolean {
-	return typeof navigator === "object" && navigator.platform === "MacIntel" && navigator.maxTouchPoints > 1;
 }

@@ -8,7 +8,8 @@ const supportedDeclarations = new Map<string, boolean>();
 /** Features of the web view, each tested once. */
 export class RuntimePlatform {
 	static isBlobUrlSupported(): boolean {
-		blobUrlSupported ??= canCreateObjectUrls() && !isIosUpTo9();
+		// Frames of iOS 9 load object URLs unreliably.
+		blobUrlSupported ??= canCreateObjectUrls() && (BrowserDetector.getIosMajorVersion() ?? 10) > 9;
 		return blobUrlSupported;
 	}
 
@@ -28,9 +29,4 @@ export class RuntimePlatform {
 		}
 		return supported;
 	}
-}
-
-/** Frames of these systems load object URLs unreliably. */
-function isIosUpTo9(): boolean {
-	return BrowserDetector.isOS("iOS") && Number.parseInt(BrowserDetector.getOsVersion(), 10) <= 9;
 }

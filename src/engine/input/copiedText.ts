@@ -10,7 +10,7 @@ export interface ClipboardOptions {
  */
 export function getSelectedText(selection: Selection): string {
 	const text = selection.toString();
-	return text.includes(" ") || selection.rangeCount === 0 ? text : selection.getRangeAt(0).toString();
+	return text || selection.rangeCount === 0 ? text : selection.getRangeAt(0).toString();
 }
 
 /** What a copy puts on the clipboard. */

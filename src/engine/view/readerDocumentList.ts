@@ -1,4 +1,5 @@
 import { Logger } from "../../core/logging/Logger.ts";
+import { logFailureAsWarning } from "../../core/logging/logFailure.ts";
 import { PageProgressionDirection } from "../../core/publication/enumerations.ts";
 import type { ReaderViewPageProgressionDirection } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IReaderDocument, IReaderPublication } from "../contracts/publication.ts";
@@ -72,7 +73,7 @@ export async function fetchPreferredPageAspectRatio(
 			try {
 				return await publication.fetchPreferredPageAspectRatio();
 			} catch (error) {
-				Logger.logWarning(error);
+				logFailureAsWarning(error);
 				return null;
 			}
 		}),

@@ -1,5 +1,5 @@
 import type { EpubPublication } from "../../containers/epub/EpubPublication.ts";
-import { Logger } from "../../core/logging/Logger.ts";
+import { logFailure, logFailureAsWarning } from "../../core/logging/logFailure.ts";
 import { ImageUtils } from "../../core/media/ImageUtils.ts";
 import type { ImageDimensions } from "../../core/media/imageDimensions.ts";
 import { ContentDocumentLayout } from "../../core/publication/enumerations.ts";
@@ -26,7 +26,7 @@ export async function fetchPreferredPageAspectRatio(
 			)) ?? (await fetchCoverAspectRatio(publication, resources))
 		);
 	} catch (error) {
-		Logger.logWarning(error);
+		logFailureAsWarning(error);
 		return null;
 	}
 }
@@ -44,7 +44,7 @@ async function fetchCoverAspectRatio(
 		const dimensions = await readImageDimensions(response.getReadableStream());
 		return dimensions && dimensions.width / dimensions.height;
 	} catch (error) {
-		Logger.logError(error);
+		logFailure(error);
 		return null;
 	}
 }

@@ -1,3 +1,4 @@
+import "./streamIteration.ts";
 import { getDocument, PDFDataRangeTransport, PDFWorker, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { createObjectUrl, revokeObjectUrl } from "../../core/platform/objectUrls.ts";
 import type {

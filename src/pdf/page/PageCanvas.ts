@@ -108,7 +108,7 @@ export class PageCanvas {
 		const drawing = this.#draw(container.ownerDocument, plan);
 		const { canvas } = drawing;
 		Object.assign(canvas.style, { position: "absolute", top: "0px", left: "0px", pointerEvents: "none" });
-		if (BrowserDetector.isOS("iOS")) {
+		if (BrowserDetector.isIosDevice()) {
 			// iOS draws a large canvas blurred when its size is changed by width and height.
 			canvas.style.transformOrigin = "0 0";
 			canvas.style.transform = `scale(${Math.ceil(this.#parts.shownSize.width) / plan.exactWidth})`;

@@ -96,7 +96,7 @@ export class PdfLinkAnnotation {
 			const location = await readerPublication.fetchUnresolvedContentLocation(locator);
 			this.#emitIntent(locator, location.getReaderDocuments()[0] ?? null, relatedEvent, false);
 		} else if (url) {
-			const { locator } = locatorBuilder.getLocatorFactory().parse(url);
+			const locator = locatorBuilder.getLocatorFactory().parseLink(url);
 			if (locator) {
 				this.#emitIntent(locator, null, relatedEvent, isTrusted);
 			}

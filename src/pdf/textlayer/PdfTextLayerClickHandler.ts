@@ -1,5 +1,4 @@
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
-import { parseVersion } from "../../core/Version.ts";
 import { MouseEngineEvent } from "../../engine/events/inputEvents.ts";
 import { createFrameMouseEventRecord } from "../../engine/input/frameEventRecord.ts";
 import { addIosClickListeners } from "../../engine/input/iosClickWorkaround.ts";
@@ -18,8 +17,8 @@ export class PdfTextLayerClickHandler {
 		const { body, documentElement } = frameWindow.document;
 		documentElement.addEventListener("click", this);
 		documentElement.addEventListener("dblclick", this);
-		this.#removeIosListeners = BrowserDetector.isOS("iOS")
-			? addIosClickListeners(body, parseVersion(BrowserDetector.getOsVersion())?.major ?? null)
+		this.#removeIosListeners = BrowserDetector.isIosDevice()
+			? addIosClickListeners(body, BrowserDetector.getIosMajorVersion())
 			: null;
 	}
 

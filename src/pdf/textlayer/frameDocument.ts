@@ -65,7 +65,7 @@ html, body {
 /** The page that every text layer begins with. */
 export function createFrameMarkup(): string {
 	// VoiceOver reads the title out when it enters the frame.
-	const title = BrowserDetector.isOS("iOS") ? "Page text" : "";
+	const title = BrowserDetector.isIosDevice() ? "Page text" : "";
 	return `<!DOCTYPE html>
 <html lang="en">
 <head>

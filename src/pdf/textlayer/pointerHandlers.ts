@@ -79,7 +79,7 @@ export class PdfTextLayerTouchMouseHandler implements PdfTextLayerInputHandler {
 			report: (report) => emitPointerEvent(report, frameWindow, parts),
 		});
 		this.#removeZoomPreventer =
-			this.#hasTouch && BrowserDetector.isOS("iOS")
+			this.#hasTouch && BrowserDetector.isIosDevice()
 				? addIosZoomPreventer(frameWindow.document.body, zoomPreventerZIndex)
 				: null;
 	}

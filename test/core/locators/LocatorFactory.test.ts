@@ -90,6 +90,12 @@ it.each<[unknown, string | undefined, string]>([
 	expect(logError.mock.calls).toEqual([[error]]);
 });
 
+it("keeps the fragment of a link that no parser reads", () => {
+	expect(factory.parseLink("https://web.test/a#b%20c")?.toJSON().selectors).toEqual(["b%20c"]);
+	expect(factory.parseLink(new URL("https://web.test/a#test:1"))?.toJSON().selectors).toEqual(["test:1"]);
+	expect(factory.parseLink("https://web.test/a#")?.toJSON().selectors).toEqual([]);
+});
+
 it("joins two locators to a range and collapses it again", () => {
 	const at = (value: string, sourceUrl = "x:y") => new Locator(sourceUrl, [new TestFragmentSelector(value)]);
 	const { locator: range } = factory.createRangeLocator(at("test:1"), at("test:2"));

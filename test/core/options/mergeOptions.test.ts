@@ -3,7 +3,7 @@ import { copyOptions, mergeOptions } from "../../../src/core/options/mergeOption
 
 interface Options {
 	margin?: { left: number; right: number } | null;
-	urls?: string[];
+	urls?: string[] | null;
 	zoom?: number;
 	onChange?: () => void;
 }
@@ -14,7 +14,8 @@ it.each<[string, Parameters<typeof mergeOptions<Options>>[0], Options]>([
 	["nothing", undefined, defaults],
 	["a nested key", { margin: { left: 9 } }, { ...defaults, margin: { left: 9, right: 2 } }],
 	["a list, which replaces the whole list", { urls: ["c"] }, { ...defaults, urls: ["c"] }],
-	["null, which replaces", { margin: null }, { ...defaults, margin: null }],
+	["null over a value, which replaces", { urls: null }, { ...defaults, urls: null }],
+	["null over a record, which is skipped", { margin: null }, defaults],
 	["an unset key, which is skipped", { zoom: undefined, margin: { left: undefined } }, defaults],
 ])("merges %s", (_, given, expected) => {
 	expect(mergeOptions(given, defaults)).toEqual(expected);
@@ -23,12 +24,14 @@ it.each<[string, Parameters<typeof mergeOptions<Options>>[0], Options]>([
 
 it("brings back the default of a key that is set to undefined", () => {
 	const current: Options = { margin: { left: 7, right: 8 }, urls: [], zoom: 9 };
-	const given = { margin: { right: undefined }, zoom: undefined };
-	expect(mergeOptions(mergeOptions(given, current, true), defaults)).toEqual({
+	const setTo = (given: Parameters<typeof mergeOptions<Options>>[0]) =>
+		mergeOptions(mergeOptions(given, current, true), defaults);
+	expect(setTo({ margin: { right: undefined }, zoom: undefined })).toEqual({
 		margin: { left: 7, right: 2 },
 		urls: [],
 		zoom: 3,
 	});
+	expect(setTo({ margin: null }).margin).toEqual(defaults.margin);
 });
 
 it("copies records and lists, and shares everything else", () => {

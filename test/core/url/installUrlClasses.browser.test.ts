@@ -21,7 +21,6 @@ describe("the page's URL classes", () => {
 		const script = new Blob(["postMessage(location.protocol)"], { type: "text/javascript" });
 		const url = new globalThis.URL(URL.createObjectURL(script));
 		expect(url).toBeInstanceOf(URL);
-		expect(new Request(url).url).toBe(url.href);
 		expect(await (await fetch(url)).text()).toBe(await script.text());
 		const worker = new Worker(url);
 		const message = await new Promise((resolve) => {
@@ -31,5 +30,6 @@ describe("the page's URL classes", () => {
 		expect(message).toBe("blob:");
 		URL.revokeObjectURL(url.href);
 		await expect(fetch(url)).rejects.toThrow();
+		expect(new Request(url).url).toBe(url.href);
 	});
 });

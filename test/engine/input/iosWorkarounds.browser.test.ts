@@ -29,13 +29,10 @@ it("keeps two fingers from zooming until it is taken away", () => {
 	body.innerHTML = "<p>1</p>";
 	const paragraph = body.firstElementChild as Element;
 	const isPrevented = (fingers: number) => {
-		const touches = Array.from(
-			{ length: fingers },
-			(_, identifier) => new Touch({ identifier, target: paragraph }),
-		);
-		return !paragraph.dispatchEvent(
-			new TouchEvent("touchmove", { touches, cancelable: true, bubbles: true }),
-		);
+		// Not every browser lets a script make touches.
+		const move = new Event("touchmove", { cancelable: true, bubbles: true });
+		Object.defineProperty(move, "touches", { value: { length: fingers } });
+		return !paragraph.dispatchEvent(move);
 	};
 	const remove = addIosZoomPreventer(body, -10);
 	expect([isPrevented(1), isPrevented(2), body.children.length]).toEqual([false, true, 2]);

@@ -177,10 +177,11 @@ describe("the host element", () => {
 		expect(() => view.renderTo(hidden)).toThrow(/has no dimensions. \(width: 0px, height: 0px$/);
 		view.renderTo(element);
 		expect(element.style.position).toBe("relative");
+		const readUserSelect = () => getComputedStyle(element).getPropertyValue("-webkit-user-select");
 		view.setContentSelectionEnabled(false);
-		expect(getComputedStyle(element).userSelect).toBe("none");
+		expect(readUserSelect()).toBe("none");
 		view.setContentSelectionEnabled(true);
-		expect(getComputedStyle(element).userSelect).not.toBe("none");
+		expect(readUserSelect()).not.toBe("none");
 		await view.goToStart();
 		view.renderTo(null);
 		expect([element.childElementCount, view.canPerformGoTo()]).toEqual([0, false]);

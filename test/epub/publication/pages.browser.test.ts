@@ -173,10 +173,12 @@ it("lead the reader through the book to its end and back", async () => {
 	const { element, view, close: closeView } = openView(book, new SinglePageSwipeRenderer());
 	close = closeView;
 	const readPage = async () => {
-		const range = view.getVisibleRange();
-		const text = (await range?.fetchContentResolver())?.getTextContent() ?? "";
-		const frames = Array.from(element.querySelectorAll("iframe"));
-		const isShown = () => frames.some((frame) => readText(frame.contentDocument?.body) === text.trim());
+		let text = "";
+		const isShown = async () => {
+			text = (await view.getVisibleRange()?.fetchContentResolver())?.getTextContent() ?? "";
+			const frames = Array.from(element.querySelectorAll("iframe"));
+			return frames.some((frame) => readText(frame.contentDocument?.body) === text.trim());
+		};
 		await expect.poll(isShown).toBe(true);
 		return text;
 	};

@@ -22,7 +22,7 @@ export type ZipWorkerErrorType = (typeof ZipWorkerErrorType)[keyof typeof ZipWor
 
 /** A failure of the code that reads archives, in the worker or on the page. */
 export class ZipWorkerError extends LumestraError {
-	constructor(errorType: ZipWorkerErrorType, errorMessage?: string) {
+	constructor(errorType: ZipWorkerErrorType, errorMessage = "The file is no ZIP archive, or a broken one") {
 		super("lumestra.core.io.resourceprovider.zip.webworker", errorType, errorMessage);
 	}
 }

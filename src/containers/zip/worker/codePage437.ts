@@ -10,3 +10,21 @@ export function decodeCodePage437(bytes: Uint8Array): string {
 	}
 	return text;
 }
+
+/** The text whose UTF-8 form was taken for code page 437; null when it was none, or is the same. */
+export function readCodePage437AsUtf8(text: string): string | null {
+	const bytes = Uint8Array.from(text, (letter) => {
+		const code = letter.charCodeAt(0);
+		const index = upperHalf.indexOf(letter);
+		// 255 stands in no UTF-8 text.
+		return code < 128 ? code : index < 0 ? 255 : index + 128;
+	});
+	if (bytes.every((byte) => byte < 128)) {
+		return null;
+	}
+	try {
+		return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+	} catch {
+		return null;
+	}
+}

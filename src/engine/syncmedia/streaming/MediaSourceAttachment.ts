@@ -14,6 +14,10 @@ export class MediaSourceAttachment {
 		this.#element = element;
 		this.#mediaSource = mediaSource;
 		this.#descriptor = descriptor;
+		if ("streaming" in mediaSource) {
+			// A managed source doesn't open while its sound might be sent to another device.
+			element.disableRemotePlayback = true;
+		}
 		mediaSource.addEventListener("sourceopen", this.#attach);
 		mediaSource.addEventListener("sourceclose", this.#detach);
 	}

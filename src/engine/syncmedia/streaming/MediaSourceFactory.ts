@@ -8,7 +8,7 @@ import { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { EngineError } from "../../EngineError.ts";
 import { MediaSourceHold } from "./MediaSourceHold.ts";
-import { canStreamMedia, needsDataUrlsForMedia } from "./mediaPlatform.ts";
+import { findMediaSourceClass, needsDataUrlsForMedia } from "./mediaPlatform.ts";
 import { createMp3StreamUrl } from "./mp3StreamUrl.ts";
 import { createCachedResourceUrl, createOwnResourceUrl } from "./wholeResourceUrl.ts";
 
@@ -110,7 +110,8 @@ export class MediaSourceFactory {
 		accept: readonly string[],
 		hold: MediaSourceHold,
 	): Promise<string | null> {
-		if (!canStreamMedia(MediaType.AUDIO_MPEG)) {
+		const mediaSourceClass = findMediaSourceClass(MediaType.AUDIO_MPEG);
+		if (!mediaSourceClass) {
 			return null;
 		}
 		const metadata = await this.#provider.fetchMetadata(url, { accept });
@@ -119,7 +120,7 @@ export class MediaSourceFactory {
 		if (size < this.#options.minimumSizeForMediaStreaming || mediaType !== MediaType.AUDIO_MPEG) {
 			return null;
 		}
-		return createMp3StreamUrl(element, {
+		return createMp3StreamUrl(element, new mediaSourceClass(), {
 			provider: this.#provider,
 			url,
 			metadata,

@@ -3,6 +3,7 @@ import { logFailure, logFailureAsWarning } from "../../../core/logging/logFailur
 import { EngineError, EngineErrorType } from "../../EngineError.ts";
 import { cancelReader } from "./cancelReader.ts";
 import type { Mp3StreamDescriptor } from "./Mp3StreamDescriptor.ts";
+import type { ManagedMediaSource } from "./mediaPlatform.ts";
 import { createMp3FrameStream } from "./mp3FrameStream.ts";
 
 /** Audio kept behind the play position, for short jumps back. */
@@ -45,6 +46,7 @@ export class MediaSourceStreamController {
 		sourceBuffer.addEventListener("updateend", this.#finishOperation);
 		element.addEventListener("seeking", this.#realign);
 		element.addEventListener("timeupdate", this.#continue);
+		mediaSource.addEventListener("startstreaming", this.#continue);
 		if (sourceBuffer.mode !== "sequence") {
 			sourceBuffer.mode = "sequence";
 		}
@@ -56,6 +58,7 @@ export class MediaSourceStreamController {
 		this.#sourceBuffer.removeEventListener("updateend", this.#finishOperation);
 		this.#element.removeEventListener("seeking", this.#realign);
 		this.#element.removeEventListener("timeupdate", this.#continue);
+		this.#mediaSource.removeEventListener("startstreaming", this.#continue);
 		this.#dropFrames();
 	}
 
@@ -88,6 +91,7 @@ export class MediaSourceStreamController {
 		if (
 			this.#isDestroyed ||
 			this.#mediaSource.readyState !== "open" ||
+			(this.#mediaSource as Partial<ManagedMediaSource>).streaming === false ||
 			this.#operation !== "idle" ||
 			this.#isRestartPending
 		) {

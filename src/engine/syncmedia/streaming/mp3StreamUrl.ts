@@ -19,9 +19,10 @@ export interface Mp3StreamRequest {
 	readonly hold: MediaSourceHold;
 }
 
-/** The object URL of a media source that reads the file as it is played; null when it is no MP3 file. */
+/** Makes the media source read the file as it is played, and answers its object URL; null when it is no MP3 file. */
 export async function createMp3StreamUrl(
 	element: HTMLMediaElement,
+	mediaSource: MediaSource,
 	{ provider, url, metadata, size, highPrecisionSeek, hold }: Mp3StreamRequest,
 ): Promise<string | null> {
 	const acceptsRanges = metadata.acceptsRanges === true;
@@ -40,7 +41,6 @@ export async function createMp3StreamUrl(
 		return null;
 	}
 	Logger.logInfo(`Streaming ${metadata.pathRelativeToBaseUrl ?? metadata.url} - ${descriptor}`);
-	const mediaSource = new MediaSource();
 	const attachment = new MediaSourceAttachment(element, mediaSource, descriptor);
 	const objectUrl = URL.createObjectURL(mediaSource);
 	hold.keep(() => {

@@ -134,7 +134,7 @@ export class PageCounter {
 
 /** Memory is short on the devices that still run iOS 9, and every counted document is laid out as a whole. */
 function getMaxDocumentsAtATime(): number {
-	return BrowserDetector.isOS("iOS") && BrowserDetector.getOsVersion().split(".")[0] === "9" ? 1 : 2;
+	return BrowserDetector.getIosMajorVersion() === 9 ? 1 : 2;
 }
 
 function setQueuePaused(queue: AsyncTaskQueue, paused: boolean): void {

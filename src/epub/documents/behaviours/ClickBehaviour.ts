@@ -1,6 +1,5 @@
 import { bodyOf, ownerDocumentOf, windowOf } from "../../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
-import { parseVersion } from "../../../core/Version.ts";
 import { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { createFrameMouseEventRecord, getFramePlacement } from "../../../engine/input/frameEventRecord.ts";
 import { addIosClickListeners } from "../../../engine/input/iosClickWorkaround.ts";
@@ -38,9 +37,8 @@ export class ClickBehaviour implements IElementBehaviour {
 	show(): void {
 		const document = ownerDocumentOf(this.#root);
 		const body = document && bodyOf(document);
-		if (body && BrowserDetector.isOS("iOS")) {
-			const version = parseVersion(BrowserDetector.getOsVersion());
-			this.#removeIosListeners = addIosClickListeners(body, version?.major ?? null);
+		if (body && BrowserDetector.isIosDevice()) {
+			this.#removeIosListeners = addIosClickListeners(body, BrowserDetector.getIosMajorVersion());
 		}
 		this.#root.addEventListener("click", this);
 		this.#root.addEventListener("dblclick", this);

@@ -3,15 +3,16 @@ import { parseCssColor } from "../css/CssColor.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 
-const defaultColor = "#fff";
-
 /** Tells what colour the document stands on, so that the page around it gets the same. */
 export class DocumentBackgroundColorBehaviour implements IElementBehaviour {
 	readonly #document: Document;
+	readonly #defaultColor: string;
 	readonly #report: (color: string) => void;
 
-	constructor(document: Document, report: (color: string) => void) {
+	/** The default is for documents that have no colour of their own. */
+	constructor(document: Document, defaultColor: string, report: (color: string) => void) {
 		this.#document = document;
+		this.#defaultColor = defaultColor;
 		this.#report = report;
 	}
 
@@ -27,6 +28,6 @@ export class DocumentBackgroundColorBehaviour implements IElementBehaviour {
 				return;
 			}
 		}
-		this.#report(defaultColor);
+		this.#report(this.#defaultColor);
 	}
 }

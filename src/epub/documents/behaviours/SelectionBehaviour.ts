@@ -108,7 +108,7 @@ export class SelectionBehaviour implements IElementBehaviour, ReaderViewProperty
 	/** iOS begins a selection without asking. */
 	#applyUserSelect(): void {
 		const body = bodyOf(this.#window.document);
-		if (!body || !isHtmlElement(body) || !BrowserDetector.isOS("iOS")) {
+		if (!body || !isHtmlElement(body) || !BrowserDetector.isIosDevice()) {
 			return;
 		}
 		if (this.#isEnabled) {

@@ -31,8 +31,9 @@ export function findLinkHref(element: Element): string | null {
  */
 export function isInsideLink(element: Element): boolean {
 	for (let node: Node | null = element; node && isElement(node); node = parentOf(node)) {
-		const hasHref = getAttribute(node, "href") || getAttributeNS(node, XmlNamespace.XLINK, "href");
-		if (hasHref && localNameOf(node) !== "image") {
+		// An empty address is one too: it loads the document itself again.
+		const href = getAttribute(node, "href") ?? getAttributeNS(node, XmlNamespace.XLINK, "href");
+		if (href !== null && localNameOf(node) !== "image") {
 			return true;
 		}
 	}

@@ -102,7 +102,7 @@ export class TouchMouseBehaviour implements IElementBehaviour {
 			report,
 		});
 		const body = bodyOf(frameWindow.document);
-		if (body && this.#hasTouch && BrowserDetector.isOS("iOS")) {
+		if (body && this.#hasTouch && BrowserDetector.isIosDevice()) {
 			this.#removeZoomPreventer = addIosZoomPreventer(body, zoomPreventerZIndex);
 		}
 	}

@@ -13,10 +13,13 @@ const fewLines = 4;
 /** Cuts a text into its lines. The platform gives the lines' boxes, but not where in the text they break. */
 export function splitIntoLines(text: Text, start: number, end: number): TextLine[] {
 	const range = new Range();
-	const rectsBetween = (from: number, to: number): DOMRectList => {
+	const rectsBetween = (from: number, to: number): DOMRectReadOnly[] => {
 		range.setStart(text, from);
 		range.setEnd(text, to);
-		return range.getClientRects();
+		const rects = Array.from(range.getClientRects());
+		// WebKit gives the first letter of a line a second, empty box at the end of the line above.
+		const hasStray = rects.length > 1 && rects[0]?.width === 0 && text.data[from] !== "\n";
+		return hasStray ? rects.slice(1) : rects;
 	};
 	const allRects = rectsBetween(start, end);
 	let remaining = allRects.length;
@@ -50,9 +53,6 @@ export function splitIntoLines(text: Text, start: number, end: number): TextLine
 	return lines;
 }
 
-function lowestOf(rects: DOMRectList): DOMRectReadOnly {
-	return Array.from(rects).reduce(
-		(lowest, rect) => (rect.y > lowest.y ? rect : lowest),
-		rects[0] ?? new DOMRect(),
-	);
+function lowestOf(rects: readonly DOMRectReadOnly[]): DOMRectReadOnly {
+	return rects.reduce((lowest, rect) => (rect.y > lowest.y ? rect : lowest), rects[0] ?? new DOMRect());
 }

@@ -13,5 +13,15 @@ export function findTextOffsetAtHeight(text: Text, y: number): number {
 		range.setStart(text, Math.max(offset, firstMeasured));
 		return range.getBoundingClientRect().top >= y;
 	};
-	return binarySearch(data.length, (offset) => (startsBelow(offset) ? -1 : 1), "after");
+	const found = binarySearch(data.length, (offset) => (startsBelow(offset) ? -1 : 1), "after");
+	return found > firstMeasured + 1 && isLetterBelow(text, found - 1, y) ? found - 1 : found;
+}
+
+/** WebKit gives the first letter of a line a second, empty box at the end of the line above. */
+function isLetterBelow(text: Text, offset: number, y: number): boolean {
+	const range = new Range();
+	range.setStart(text, offset);
+	range.setEnd(text, offset + 1);
+	const [first, second] = range.getClientRects();
+	return first?.width === 0 && second !== undefined && second.top >= y;
 }

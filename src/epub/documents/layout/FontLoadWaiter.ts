@@ -20,7 +20,10 @@ export class FontLoadWaiter implements IDocumentProcessor {
 		const fonts = fontsOf(document) ?? null;
 		const isReady = fonts?.ready && (await waitForFonts(fonts.ready));
 		// Safari says so before it has begun to load them.
-		if (!fonts?.ready || (isReady && (BrowserDetector.isBrowser("Safari") || BrowserDetector.isOS("iOS")))) {
+		if (
+			!fonts?.ready ||
+			(isReady && (BrowserDetector.isBrowser("Safari") || BrowserDetector.isIosDevice()))
+		) {
 			await watchWebFonts(fonts, this.#familyNames, isReady ? shortTimeout : fontTimeout);
 		}
 	}

@@ -231,7 +231,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 	/** Without its menu a press on media would select text, were that not said otherwise. */
 	protected createSelectionPlugins(): IStylesheetPlugin[] {
 		const { preventDefaultContextMenuOnMediaElements } = this.parts.options;
-		return preventDefaultContextMenuOnMediaElements && !BrowserDetector.isOS("iOS")
+		return preventDefaultContextMenuOnMediaElements && !BrowserDetector.isIosDevice()
 			? [new UserSelectTextPlugin()]
 			: [];
 	}

@@ -15,6 +15,7 @@ import {
 	TextAlignPlugin,
 	VhToPxPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
+import { getPalette } from "./getPalette.ts";
 import type { IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { needScriptingForIframes } from "./iframeScripting.ts";
@@ -93,8 +94,7 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		const { options, context, math } = this.parts;
 		const isReflowable = this.#isReflowable();
 		const { publicationStyleOptions: style } = context.getReaderViewOptions();
-		const isPaletteAllowed = isReflowable || options.fixedLayoutStyleOptions.allowPaletteCustomization;
-		const palette = isPaletteAllowed ? style.palette : null;
+		const palette = getPalette(this.getReaderDocument(), context, options);
 
 		const second = this.createCommonPlugins();
 		if (this.getMediaType() === MediaType.TEXT_HTML) {

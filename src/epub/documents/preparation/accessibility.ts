@@ -27,7 +27,7 @@ export function adjustTitle(document: Document): void {
 	}
 	const head = headElementOf(document, root);
 	const titles = findAll(head, "title");
-	if (!BrowserDetector.isOS("iOS")) {
+	if (!BrowserDetector.isIosDevice()) {
 		titles.forEach(clearChildren);
 		return;
 	}

@@ -95,7 +95,7 @@ export function buildSvgProcessedDocument(
 }
 
 function createPage(picture: Document): Document {
-	const page = document.implementation.createHTMLDocument(BrowserDetector.isOS("iOS") ? picture.title : "");
+	const page = document.implementation.createHTMLDocument(BrowserDetector.isIosDevice() ? picture.title : "");
 	const svgRoot = page.importNode(picture.documentElement, true);
 	replaceXmlNodes(svgRoot);
 	page.body.append(svgRoot);

@@ -138,7 +138,7 @@ export class DefaultCssPlugin implements IStylesheetPlugin {
 				preventContextMenuOnMediaElements: this.#preventContextMenuOnMediaElements,
 				preventContextMenu: this.#preventContextMenu,
 				// There the reader switches selection on and off with this property.
-				webkitUserSelectRemoverEnabled: BrowserDetector.isOS("iOS"),
+				webkitUserSelectRemoverEnabled: BrowserDetector.isIosDevice(),
 			},
 		};
 	}

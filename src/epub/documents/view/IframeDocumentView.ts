@@ -174,7 +174,7 @@ export abstract class IframeDocumentView {
 		const rects = getRangeRects(startPoint, resolveDomPosition(end, body), body);
 		const last = rects[rects.length - 1];
 		// Safari on iOS may add a box in the corner of the window that belongs to nothing.
-		const hasStray = BrowserDetector.isOS("iOS") && rects.length > 1 && last?.left === 0 && last.top === 0;
+		const hasStray = BrowserDetector.isIosDevice() && rects.length > 1 && last?.left === 0 && last.top === 0;
 		return hasStray ? rects.slice(0, -1) : rects;
 	}
 

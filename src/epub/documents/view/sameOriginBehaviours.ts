@@ -24,6 +24,7 @@ import { PointerInputBehaviourFactory } from "../behaviours/pointerInputBehaviou
 import { SelectionBehaviour } from "../behaviours/SelectionBehaviour.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { BodyAriaHiddenBehaviour } from "../layout/BodyAriaHiddenBehaviour.ts";
+import { getPalette } from "../preparation/getPalette.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 
 const mediaNames: ReadonlySet<string> = new Set(["img", "image", "video", "audio"]);
@@ -38,6 +39,7 @@ export function createSameOriginBehaviourFactories(
 	const events = new DocumentEngineEvents(processedDocument, locatorContext);
 	const context = processedDocument.getContext();
 	const transitions = processedDocument.getTransitionStylesheet();
+	const palette = getPalette(processedDocument.getReaderDocument(), context, options);
 	const mediaSources = processedDocument.getMediaSourceFactory();
 	const isMouseSwipeAllowed =
 		context.getReaderViewOptions().gestureOptions.swipeNavigation.pointerTypes.mouse;
@@ -80,7 +82,14 @@ export function createSameOriginBehaviourFactories(
 		forRootElement((root) => new ClickBehaviour(root, events)),
 		forRootElement((root) => new KeyboardBehaviour(getWindow(root), events)),
 		forRootElement((root) => new SelectionBehaviour(getWindow(root), events)),
-		forRootElement((root) => new DocumentBackgroundColorBehaviour(root.ownerDocument, reportBackgroundColor)),
+		forRootElement(
+			(root) =>
+				new DocumentBackgroundColorBehaviour(
+					root.ownerDocument,
+					palette?.backgroundLight ?? "#fff",
+					reportBackgroundColor,
+				),
+		),
 		forFirstElement(
 			(element) => element === contentRootOf(element.ownerDocument),
 			(body) => new BodyAriaHiddenBehaviour(body as HTMLElement, context.getRenderer()),

@@ -60,7 +60,7 @@ export class EpubLocatorContext implements IEpubLocatorContext {
 	createLocatorForUrl(url: URL): Locator | null {
 		const contentDocument = this.#readerPublication.getSourcePublication().getContentDocumentByUrl(url);
 		if (!contentDocument) {
-			return this.#locatorFactory.parse(url).locator;
+			return this.#locatorFactory.parseLink(url);
 		}
 		return url.hash
 			? this.createElementIdLocator(contentDocument, percentDecode(url.hash.slice(1)))

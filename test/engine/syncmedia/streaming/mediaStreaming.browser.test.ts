@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it, vi } from "vitest";
+import { afterEach, assert, describe, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { IResourceMetadata } from "../../../../src/core/io/resource.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
@@ -92,6 +92,35 @@ describe("an MP3 file", () => {
 				"Streaming audio/ch1.mp3 - Audio - MPEG 1, Layer 3, 44100 Hz, CBR, Duration: 1:05 (from bitrate), Seek table: CBR",
 			],
 		]);
+	});
+
+	it("feeds an iPhone's media source when that asks for it", async () => {
+		const sources: {
+			streaming: boolean;
+			sourceBuffers: SourceBufferList;
+			dispatchEvent(event: Event): boolean;
+		}[] = [];
+		vi.stubGlobal(
+			"ManagedMediaSource",
+			class extends MediaSource {
+				streaming = false;
+				constructor() {
+					super();
+					sources.push(this);
+				}
+			},
+		);
+		vi.stubGlobal("MediaSource", undefined);
+		const opening = openAudio(createMp3(2500).bytes);
+		await vi.waitFor(() => expect(sources[0]?.sourceBuffers.length).toBe(1));
+		const [source] = sources;
+		assert(source);
+		await new Promise((resolve) => setTimeout(resolve, 50));
+		expect(source.sourceBuffers[0]?.buffered.length).toBe(0);
+		source.streaming = true;
+		source.dispatchEvent(new Event("startstreaming"));
+		expect((await opening).element.disableRemotePlayback).toBe(true);
+		vi.unstubAllGlobals();
 	});
 
 	it("of an hour needs few chunks to start and to jump", async () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { BrowserDetector } from "../../../../src/core/platform/BrowserDetector.ts";
 import { createDefaultLoader } from "../../../../src/engine/view/CustomReaderViewContent.ts";
 import { RendererRuntimeContainer } from "../../../../src/engine/view/runtime/RendererRuntimeContainer.ts";
 import { RendererTransitionManager } from "../../../../src/engine/view/runtime/RendererTransitionManager.ts";
@@ -56,6 +57,8 @@ it("fades a container in by a transition that really runs", async () => {
 
 it("ends a fade whose events never come", async () => {
 	vi.useFakeTimers();
+	// Phones take their time.
+	vi.spyOn(BrowserDetector, "isPlatform").mockReturnValue(false);
 	hostElement.style.display = "none";
 	const done = vi.fn();
 	new RendererRuntimeContainer(hostElement).fadeIn().then(done);
@@ -67,6 +70,8 @@ it("ends a fade whose events never come", async () => {
 
 it("keeps the pages the reader sees until newer ones have rendered", async () => {
 	vi.useFakeTimers();
+	// Phones take their time.
+	vi.spyOn(BrowserDetector, "isPlatform").mockReturnValue(false);
 	hostElement.style.display = "none";
 	const { add, living, manager, model } = createView(5000);
 	const first = add();
@@ -99,6 +104,8 @@ it("keeps the pages the reader sees until newer ones have rendered", async () =>
 
 it("shows a runtime that renders nothing when its time is up, and no other", async () => {
 	vi.useFakeTimers();
+	// Phones take their time.
+	vi.spyOn(BrowserDetector, "isPlatform").mockReturnValue(false);
 	hostElement.style.display = "none";
 	const { add, living } = createView(500);
 	add();

@@ -59,7 +59,7 @@ describe("clicks and links", () => {
 			["near", true, "https://book.test/text/two.xhtml", true],
 			["far", true, "https://web.test/a%20b", false],
 			["mail", true, "mailto:me@web.test", false],
-			["empty", false, null, false],
+			["empty", true, null, false],
 			["old", true, null, false],
 			["cover", false, null, false],
 		];

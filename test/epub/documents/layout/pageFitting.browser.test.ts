@@ -86,7 +86,7 @@ describe("the wait for fonts", () => {
 	it("ends after two seconds when they are not", async () => {
 		const page = await showPage("a");
 		vi.useFakeTimers();
-		vi.spyOn(Document.prototype, "fonts", "get").mockReturnValue({ ready: new Promise(() => {}) } as never);
+		Object.defineProperty(page.fonts, "ready", { value: new Promise(() => {}) });
 		const ended = vi.fn();
 		const waiting = runProcessors(page, new FontLoadWaiter([])).then(ended);
 		await vi.advanceTimersByTimeAsync(1999);
@@ -94,6 +94,5 @@ describe("the wait for fonts", () => {
 		await vi.advanceTimersByTimeAsync(1);
 		await waiting;
 		vi.useRealTimers();
-		vi.restoreAllMocks();
 	});
 });

@@ -76,12 +76,13 @@ describe("a prepared chapter", () => {
 	});
 
 	it("has the language of the publication unless it names one, and no title outside iOS", async () => {
+		const isOs = vi.spyOn(BrowserDetector, "isOS").mockReturnValue(false);
 		const document = await build({ "a.xhtml": chapter("", "<title>a</title>") });
 		expect(document.getRootElement().getAttribute("lang")).toBe("nb");
 		expect(document.getRootElement().querySelector("title")?.textContent).toBe("");
 		expect(document.getSourceDocument().title).toBe("a");
 		document.destroy();
-		vi.spyOn(BrowserDetector, "isOS").mockImplementation((name) => name === "iOS");
+		isOs.mockImplementation((name) => name === "iOS");
 		const named = await build({
 			"a.xhtml": `<html ${html} xml:lang="se"><head><title> </title></head><body/></html>`,
 		});

@@ -77,11 +77,11 @@ describe("preparation", () => {
 			"writes out the brackets of formulas",
 			new MathFenceProcessor(),
 			'<mfenced><mi/><mi/></mfenced><mfenced open="[" close="" separators="; |"><mi/><mi/><mi/><mi/></mfenced>',
-			'<mfenced open="" close="" separators=""><mo fence="true">(</mo><mi></mi>' +
-				'<mo separator="true">,</mo><mi></mi><mo fence="true">)</mo></mfenced>' +
-				'<mfenced open="" close="" separators=""><mo fence="true">[</mo><mi></mi>' +
+			'<mrow><mo fence="true">(</mo><mi></mi>' +
+				'<mo separator="true">,</mo><mi></mi><mo fence="true">)</mo></mrow>' +
+				'<mrow><mo fence="true">[</mo><mi></mi>' +
 				'<mo separator="true">;</mo><mi></mi><mo separator="true">|</mo><mi></mi>' +
-				'<mo separator="true">|</mo><mi></mi></mfenced>',
+				'<mo separator="true">|</mo><mi></mi></mrow>',
 		],
 		[
 			"takes out foreign marks",

@@ -80,7 +80,7 @@ it("turns the spacing of vertical text, but not what hides its seams", async () 
 
 it("scales text once, however the sizes are written", async () => {
 	const read = await show(
-		"html, body {font-size: 50%} .px {font-size: 10px} .em {font-size: 2em} .rem {font-size: 1rem}",
+		"html, body {font-size: 75%} .px {font-size: 10px} .em {font-size: 2em} .rem {font-size: 1rem}",
 		"<p>a<p class=px>b<p class=em>c<p class=rem>d",
 		[
 			{ name: "fontScale", options: { scaleFactor: 2 } },
@@ -88,6 +88,6 @@ it("scales text once, however the sizes are written", async () => {
 		],
 	);
 	const sizes = ["html", "p", ".px", ".em", ".rem"].map((selector) => read(selector, "font-size"));
-	expect(sizes).toEqual(["16px", "8px", "20px", "16px", "16px"]);
+	expect(sizes).toEqual(["24px", "18px", "20px", "36px", "24px"]);
 	expect(read(".px", "line-height")).toBe("36px");
 });

@@ -20,14 +20,15 @@ export class CssForcedPageBreakPlugin implements IReflowPlugin, IForcedBreakDete
 	}
 
 	detectForcedBreakAfter(element: RfElement): string | null {
-		return readBreakMode(element, "pageBreakAfter") ?? readBreakMode(element, "breakAfter");
+		return readBreakMode(element, "breakAfter") ?? readBreakMode(element, "pageBreakAfter");
 	}
 
 	detectForcedBreakBefore(element: RfElement): string | null {
-		return readBreakMode(element, "pageBreakBefore") ?? readBreakMode(element, "breakBefore");
+		return readBreakMode(element, "breakBefore") ?? readBreakMode(element, "pageBreakBefore");
 	}
 }
 
+/** The old properties know no sides in some browsers. */
 function readBreakMode(element: RfElement, property: string): string | null {
 	return breakModes[element.getStyle(property)] ?? null;
 }
