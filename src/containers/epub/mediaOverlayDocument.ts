@@ -1,3 +1,4 @@
+import { getAttribute } from "../../core/dom/documentMembers.ts";
 import { NodeDataUtils, type XmlElementNodeData } from "../../core/dom/NodeDataUtils.ts";
 import { XmlNamespace } from "../../core/dom/XmlNamespace.ts";
 import type { IResourceMetadata } from "../../core/io/resource.ts";
@@ -85,7 +86,7 @@ function createPar(element: Element, path: string): IEpubMediaOverlayPar | null 
 	let text: IEpubMediaOverlayText | null = null;
 	let audio: IEpubMediaOverlayAudio | null = null;
 	for (const child of Array.from(element.children)) {
-		const src = child.getAttribute("src");
+		const src = getAttribute(child, "src");
 		if (child.localName === "text") {
 			text = src ? { ...NodeDataUtils.createXmlElementNodeData(child), src } : null;
 		} else if (child.localName === "audio") {

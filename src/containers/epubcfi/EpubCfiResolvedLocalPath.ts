@@ -1,4 +1,11 @@
-import { isElement } from "./domSteps.ts";
+import {
+	childNodesOf,
+	isElement,
+	localNameOf,
+	nodeTypeOf,
+	ownerDocumentOf,
+	rootOf,
+} from "../../core/dom/documentMembers.ts";
 import type { EpubCfiStepNode, IEpubCfiLocalPathNode, IEpubCfiXmlIdAssertionNode } from "./syntaxTree.ts";
 
 /** What the last step of a path asks for. */
@@ -60,7 +67,9 @@ export class EpubCfiResolvedLocalPath implements CfiPlace {
 	}
 
 	get isOpfDocument(): boolean {
-		return this.getDocument()?.documentElement?.localName === "package";
+		const document = this.getDocument();
+		const root = document && rootOf(document);
+		return root !== null && localNameOf(root) === "package";
 	}
 
 	createResolverError(
@@ -79,7 +88,7 @@ export class EpubCfiResolvedLocalPath implements CfiPlace {
 		if (this.virtualTarget) {
 			return null;
 		}
-		return hasChildren(this.container) ? (this.container.childNodes[this.offset] ?? null) : this.container;
+		return hasChildren(this.container) ? (childNodesOf(this.container)[this.offset] ?? null) : this.container;
 	}
 
 	getTargetElement(): Element | null {
@@ -92,10 +101,11 @@ export class EpubCfiResolvedLocalPath implements CfiPlace {
 }
 
 export function getDocumentOf(node: Node): Document | null {
-	return node.nodeType === 9 ? (node as Document) : node.ownerDocument;
+	return nodeTypeOf(node) === 9 ? (node as Document) : ownerDocumentOf(node);
 }
 
 /** Elements, documents and fragments. */
 function hasChildren(node: Node): boolean {
-	return node.nodeType === 1 || node.nodeType === 9 || node.nodeType === 11;
+	const type = nodeTypeOf(node);
+	return type === 1 || type === 9 || type === 11;
 }

@@ -1,3 +1,4 @@
+import { createRange } from "../../core/dom/documentMembers.ts";
 import type { IEpubCfiResolverError } from "./EpubCfiResolvedLocalPath.ts";
 import type {
 	EpubCfiResolvedPath,
@@ -42,7 +43,7 @@ export class EpubCfiResolvedTarget {
 		if (!start || !document || this.isTargetingOpfDocument() || !(end || isPosition)) {
 			return null;
 		}
-		const range = document.createRange();
+		const range = createRange(document);
 		range.setStart(start.container, start.offset);
 		range.collapse(true);
 		if (end?.getDocument() === document) {

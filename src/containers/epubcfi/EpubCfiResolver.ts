@@ -1,10 +1,17 @@
-import { isElement } from "./domSteps.ts";
+import {
+	childIndexOf,
+	firstChildOf,
+	isElement,
+	nodeTypeOf,
+	parentOf,
+	rootOf,
+} from "../../core/dom/documentMembers.ts";
 import { EpubCfiParser } from "./EpubCfiParser.ts";
 import { type CfiPlace, EpubCfiIntendedTargetType } from "./EpubCfiResolvedLocalPath.ts";
 import { EpubCfiResolvedPath } from "./EpubCfiResolvedPath.ts";
 import { EpubCfiResolvedTarget } from "./EpubCfiResolvedTarget.ts";
 import { resolveCfiOffset } from "./resolveCfiOffset.ts";
-import { getIndex, resolveLocalPath } from "./resolveLocalPath.ts";
+import { resolveLocalPath } from "./resolveLocalPath.ts";
 import type { IEpubCfiLocalPathNode, IEpubCfiPathNode, IEpubCfiRootNode } from "./syntaxTree.ts";
 
 /** The element whose referenced document is needed next. */
@@ -168,18 +175,19 @@ function getNextLocalPath({ ast, nextIndex }: Cursor): IEpubCfiLocalPathNode | u
 
 function getRootPlace(document: Node, documentUrl: string): CfiPlace | null {
 	let root: Node | null = document;
-	if (document.nodeType === 9) {
-		root = (document as Document).documentElement;
-	} else if (document.nodeType === 11) {
-		root = document.firstChild;
+	if (nodeTypeOf(document) === 9) {
+		root = rootOf(document as Document);
+	} else if (nodeTypeOf(document) === 11) {
+		root = firstChildOf(document);
 	}
-	if (!isElement(root) || !root.parentNode) {
+	const container = isElement(root) ? parentOf(root) : null;
+	if (!root || !container) {
 		return null;
 	}
 	return {
 		documentUrl,
-		container: root.parentNode,
-		offset: getIndex(root),
+		container,
+		offset: childIndexOf(root),
 		intendedTargetType: EpubCfiIntendedTargetType.ELEMENT,
 		virtualTarget: null,
 	};

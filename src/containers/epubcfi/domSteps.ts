@@ -1,3 +1,15 @@
+import {
+	childElementsOf,
+	childNodesOf,
+	getAttribute,
+	isElement,
+	isText,
+	nodeNameOf,
+	nodeTypeOf,
+	parentOf,
+	previousElementSiblingOf,
+	previousSiblingOf,
+} from "../../core/dom/documentMembers.ts";
 import { EpubCfiError, EpubCfiErrorType } from "./EpubCfiError.ts";
 import type {
 	EpubCfiStepNode,
@@ -11,22 +23,15 @@ export interface CfiPosition {
 	offset: IEpubCfiCharacterOffsetNode | null;
 }
 
-export function isElement(node: Node | null | undefined): node is Element {
-	return node?.nodeType === 1;
-}
-
-/** CDATA sections count as text: books in XHTML contain them. */
-export function isText(node: Node | null | undefined): node is Text {
-	return node?.nodeType === 3 || node?.nodeType === 4;
-}
-
 /** The way down to an element, from the document element or another ancestor, which takes no step itself. */
 export function createElementSteps(element: Element, ancestor: Node | null = null): EpubCfiStepNode[] {
 	const steps: EpubCfiStepNode[] = [];
 	let node: Node = element;
-	while (node !== ancestor && node.parentNode && node.parentNode.nodeType !== 9) {
+	let parent = parentOf(element);
+	while (node !== ancestor && parent && nodeTypeOf(parent) !== 9) {
 		steps.push(createElementStep(node as Element));
-		node = node.parentNode;
+		node = parent;
+		parent = parentOf(node);
 	}
 	return steps.reverse();
 }
@@ -36,13 +41,14 @@ export function createNodeSteps(node: Node, ancestor: Node | null = null): EpubC
 	if (isElement(node)) {
 		return createElementSteps(node, ancestor);
 	}
-	if (!isElement(node.parentNode)) {
+	const parent = parentOf(node);
+	if (!isElement(parent)) {
 		throw new EpubCfiError(
 			EpubCfiErrorType.CONTAINER_NOT_ATTACHED_TO_DOCUMENT,
-			`nodeName=${node.nodeName}, nodeType=${node.nodeType}`,
+			`nodeName=${nodeNameOf(node)}, nodeType=${nodeTypeOf(node)}`,
 		);
 	}
-	return [...createElementSteps(node.parentNode, ancestor), createTextStep(node)];
+	return [...createElementSteps(parent, ancestor), createTextStep(node)];
 }
 
 /** Turns a position of the DOM into steps and an offset. An ancestor that is the container takes no step. */
@@ -55,7 +61,7 @@ export function createPosition(container: Node, offset: number, ancestor: Node |
 			offset: createCharacterOffset(getOffsetInRun(container) + inText),
 		};
 	}
-	const child = container.childNodes[offset];
+	const child = childNodesOf(container)[offset];
 	if (isElement(child)) {
 		return { steps: createElementSteps(child, ancestor), offset: null };
 	}
@@ -66,15 +72,16 @@ export function createPosition(container: Node, offset: number, ancestor: Node |
 			offset: createCharacterOffset(getOffsetInRun(child)),
 		};
 	}
-	const stepValue = offset === 0 ? 0 : 2 * container.childElementCount + 2;
+	const stepValue = offset === 0 ? 0 : 2 * childElementsOf(container).length + 2;
 	return { steps: [...steps, { type: "STEP_ELEMENT", stepValue, assertion: null }], offset: null };
 }
 
 function createElementStep(element: Element): IEpubCfiElementStepNode {
+	const xmlId = getAttribute(element, "id");
 	return {
 		type: "STEP_ELEMENT",
 		stepValue: 2 * countElementsBefore(element) + 2,
-		assertion: element.id ? { type: "ASSERTION_XML_ID", xmlId: element.id, parameters: [] } : null,
+		assertion: xmlId ? { type: "ASSERTION_XML_ID", xmlId, parameters: [] } : null,
 	};
 }
 
@@ -88,18 +95,31 @@ function createCharacterOffset(characterOffset: number): IEpubCfiCharacterOffset
 
 function countElementsBefore(node: Node): number {
 	let count = 0;
-	let element = (node as Element | CharacterData).previousElementSibling;
-	while (element) {
+	for (let element = findElementBefore(node); element; element = previousElementSiblingOf(element)) {
 		count++;
-		element = element.previousElementSibling;
 	}
 	return count;
+}
+
+function findElementBefore(node: Node): Element | null {
+	if (isElement(node)) {
+		return previousElementSiblingOf(node);
+	}
+	let before: Node | null = previousSiblingOf(node);
+	while (before && !isElement(before)) {
+		before = previousSiblingOf(before);
+	}
+	return before;
 }
 
 /** Neighbouring text nodes count as one text, and comments between them as nothing. */
 function getOffsetInRun(node: Node): number {
 	let length = 0;
-	for (let before = node.previousSibling; before && !isElement(before); before = before.previousSibling) {
+	for (
+		let before = previousSiblingOf(node);
+		before && !isElement(before);
+		before = previousSiblingOf(before)
+	) {
 		length += isText(before) ? before.length : 0;
 	}
 	return length;

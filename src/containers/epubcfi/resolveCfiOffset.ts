@@ -1,3 +1,4 @@
+import { localNameOf } from "../../core/dom/documentMembers.ts";
 import { EpubCfiIntendedTargetType } from "./EpubCfiResolvedLocalPath.ts";
 import { type EpubCfiResolvedPath, EpubCfiSideBias } from "./EpubCfiResolvedPath.ts";
 import { getTextRun } from "./resolveLocalPath.ts";
@@ -37,7 +38,8 @@ function moveIntoText(path: EpubCfiResolvedPath, characterOffset: number): void 
 
 function setElementOffsets(path: EpubCfiResolvedPath, offset: EpubCfiOffsetNode): void {
 	if (offset.type === "OFFSET_CHARACTER") {
-		if (path.getTargetElement()?.localName === "img") {
+		const element = path.getTargetElement();
+		if (element && localNameOf(element) === "img") {
 			path.elementCharacterOffset = { characterOffset: offset.characterOffset };
 		}
 		return;

@@ -1,4 +1,16 @@
-import { isElement, isText } from "./domSteps.ts";
+import {
+	childElementsOf,
+	childIndexOf,
+	childNodesOf,
+	elementById,
+	firstChildOf,
+	getAttribute,
+	isElement,
+	isText,
+	localNameOf,
+	nextSiblingOf,
+	parentOf,
+} from "../../core/dom/documentMembers.ts";
 import {
 	type CfiPlace,
 	EpubCfiIntendedTargetType,
@@ -30,20 +42,15 @@ export function resolveLocalPath(
 	if (resolved.virtualTarget) {
 		resolved.container = node;
 		resolved.offset =
-			resolved.virtualTarget === EpubCfiVirtualTarget.FIRST_CHILD ? 0 : node.childNodes.length;
-	} else if (node.parentNode) {
-		resolved.container = node.parentNode;
-		resolved.offset = getIndex(node);
+			resolved.virtualTarget === EpubCfiVirtualTarget.FIRST_CHILD ? 0 : childNodesOf(node).length;
+		return resolved;
+	}
+	const parent = parentOf(node);
+	if (parent) {
+		resolved.container = parent;
+		resolved.offset = childIndexOf(node);
 	}
 	return resolved;
-}
-
-export function getIndex(node: Node): number {
-	let index = 0;
-	for (let before = node.previousSibling; before; before = before.previousSibling) {
-		index++;
-	}
-	return index;
 }
 
 function takeStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfiElementStepNode): Node {
@@ -59,10 +66,11 @@ function takeStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfi
 		return node;
 	}
 	const index = step.stepValue / 2 - 1;
-	const child = node.children[index];
+	const children = childElementsOf(node);
+	const child = children[index];
 	if (!child) {
 		resolved.virtualTarget = index < 0 ? EpubCfiVirtualTarget.FIRST_CHILD : EpubCfiVirtualTarget.LAST_CHILD;
-		if (index > node.childElementCount) {
+		if (index > children.length) {
 			resolved.createResolverError(EpubCfiResolverErrorType.STEP_VALUE_OUT_OF_BOUNDS, node, step);
 			resolved.stepsResolved = false;
 		}
@@ -73,7 +81,7 @@ function takeStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfi
 /** An id outweighs the count of elements: it survives when a publisher inserts something before it. */
 function checkXmlId(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfiElementStepNode): Node {
 	const assertion = getXmlIdAssertion(step);
-	const id = !resolved.virtualTarget && isElement(node) ? node.id : "";
+	const id = !resolved.virtualTarget && isElement(node) ? (getAttribute(node, "id") ?? "") : "";
 	if (!assertion) {
 		resolved.missingXmlIdAssertions ||= id !== "";
 		return node;
@@ -81,7 +89,8 @@ function checkXmlId(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubC
 	if (id === assertion.xmlId) {
 		return node;
 	}
-	const match = getDocumentOf(node)?.getElementById(assertion.xmlId);
+	const document = getDocumentOf(node);
+	const match = document && elementById(document, assertion.xmlId);
 	// Spine items and manifest items refer to each other by id: one must not stand in for the other.
 	if (!match || (isItemRef(node) && !isItemRef(match))) {
 		resolved.createResolverError(EpubCfiResolverErrorType.XML_ID_ASSERTION_FAILED, node, assertion);
@@ -97,7 +106,7 @@ function getXmlIdAssertion({ assertion }: IEpubCfiElementStepNode): IEpubCfiXmlI
 }
 
 function isItemRef(node: Node): boolean {
-	return isElement(node) && node.localName === "itemref";
+	return isElement(node) && localNameOf(node) === "itemref";
 }
 
 function takeTextStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfiTextStepNode): Node {
@@ -106,14 +115,14 @@ function takeTextStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpu
 		return node;
 	}
 	const elementIndex = Math.floor(step.stepValue / 2) - 1;
-	const elementBefore = node.children[elementIndex];
+	const elementBefore = childElementsOf(node)[elementIndex];
 	if (!elementBefore && elementIndex >= 0) {
 		resolved.virtualTarget = EpubCfiVirtualTarget.LAST_CHILD;
 		resolved.createResolverError(EpubCfiResolverErrorType.STEP_VALUE_OUT_OF_BOUNDS, node, step);
 		resolved.stepsResolved = false;
 		return node;
 	}
-	const first = elementBefore ? elementBefore.nextSibling : node.firstChild;
+	const first = elementBefore ? nextSiblingOf(elementBefore) : firstChildOf(node);
 	if (!first) {
 		resolved.virtualTarget = elementBefore
 			? EpubCfiVirtualTarget.LAST_CHILD
@@ -127,7 +136,7 @@ function takeTextStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpu
 /** The text nodes from a node on, up to the next element. */
 export function getTextRun(first: Node): Text[] {
 	const run: Text[] = [];
-	for (let node: Node | null = first; node && !isElement(node); node = node.nextSibling) {
+	for (let node: Node | null = first; node && !isElement(node); node = nextSiblingOf(node)) {
 		if (isText(node)) {
 			run.push(node);
 		}

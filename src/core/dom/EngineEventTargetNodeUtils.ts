@@ -1,3 +1,4 @@
+import { isElement, localNameOf, namespaceOf, parentOf, prefixOf } from "./documentMembers.ts";
 import { NodeDataUtils, NodeType, type XmlElementAttributeData } from "./NodeDataUtils.ts";
 
 /** A copy of the element that an event was aimed at, with its ancestors. */
@@ -14,18 +15,17 @@ export interface EventTargetXmlElementNodeData {
 
 export class EngineEventTargetNodeUtils {
 	/** Null when the node is no element. */
-	static createEventTargetXmlElementNodeData(node: Node | null): EventTargetXmlElementNodeData | null {
-		if (node?.nodeType !== NodeType.XML_ELEMENT) {
+	static createEventTargetXmlElementNodeData(element: Node | null): EventTargetXmlElementNodeData | null {
+		if (!isElement(element)) {
 			return null;
 		}
-		const element = node as Element;
 		return {
 			attributes: NodeDataUtils.createXmlElementAttributeData(element),
-			namespaceURI: element.namespaceURI,
-			nodeName: element.localName,
+			namespaceURI: namespaceOf(element),
+			nodeName: localNameOf(element),
 			nodeType: NodeType.XML_ELEMENT,
-			parent: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element.parentNode),
-			prefix: element.prefix,
+			parent: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(parentOf(element)),
+			prefix: prefixOf(element),
 		};
 	}
 

@@ -1,3 +1,14 @@
+import {
+	attributesOf,
+	firstChildOf,
+	isElement,
+	localNameOf,
+	namespaceOf,
+	nextSiblingOf,
+	nodeTypeOf,
+	prefixOf,
+	tagNameOf,
+} from "./documentMembers.ts";
 export enum NodeType {
 	XML_ELEMENT = 1,
 	TEXT = 3,
@@ -36,14 +47,14 @@ export class NodeDataUtils {
 	 */
 	static createXmlElementAttributeData(element: Element): XmlElementAttributeData[] {
 		const attributes: XmlElementAttributeData[] = [];
-		for (const { localName, namespaceURI, prefix, name, value } of Array.from(element.attributes)) {
+		for (const { localName, namespaceURI, prefix, name, value } of Array.from(attributesOf(element))) {
 			if (localName === "src") {
 				continue;
 			}
 			if (value.length > maximumValueLength) {
 				if (!name.startsWith("data-lumestra-")) {
 					console.warn(
-						`Skipped attribute "${name}" on <${element.tagName}>. The value exceeded the maximum length.`,
+						`Skipped attribute "${name}" on <${tagNameOf(element)}>. The value exceeded the maximum length.`,
 					);
 				}
 				continue;
@@ -57,10 +68,10 @@ export class NodeDataUtils {
 		return {
 			attributes: NodeDataUtils.createXmlElementAttributeData(element),
 			childNodes: deep ? createChildNodeData(element) : [],
-			namespaceURI: element.namespaceURI,
-			nodeName: element.localName,
+			namespaceURI: namespaceOf(element),
+			nodeName: localNameOf(element),
 			nodeType: NodeType.XML_ELEMENT,
-			prefix: element.prefix,
+			prefix: prefixOf(element),
 		};
 	}
 
@@ -75,10 +86,10 @@ export class NodeDataUtils {
 
 function createChildNodeData(element: Element): (XmlElementNodeData | TextNodeData)[] {
 	const children: (XmlElementNodeData | TextNodeData)[] = [];
-	for (let child = element.firstChild; child; child = child.nextSibling) {
-		if (child.nodeType === NodeType.XML_ELEMENT) {
-			children.push(NodeDataUtils.createXmlElementNodeData(child as Element, true));
-		} else if (child.nodeType === NodeType.TEXT) {
+	for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
+		if (isElement(child)) {
+			children.push(NodeDataUtils.createXmlElementNodeData(child, true));
+		} else if (nodeTypeOf(child) === NodeType.TEXT) {
 			children.push({ nodeType: NodeType.TEXT, data: (child as Text).data });
 		}
 	}

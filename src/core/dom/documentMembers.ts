@@ -12,37 +12,75 @@ export const lastChildOf = getter(() => Node, "lastChild");
 export const nextSiblingOf = getter(() => Node, "nextSibling");
 export const previousSiblingOf = getter(() => Node, "previousSibling");
 export const childNodesOf = getter(() => Node, "childNodes");
-export const ownerDocumentOf = getter(() => Node, "ownerDocument");
+/** Null for documents only. */
+export const ownerDocumentOf = getter(() => Node, "ownerDocument") as <T extends Node>(
+	node: T,
+) => T["ownerDocument"];
 export const textContentOf = getter(() => Node, "textContent");
 export const isConnected = getter(() => Node, "isConnected");
-const nodeTypeOf = getter(() => Node, "nodeType");
+export const nodeNameOf = getter(() => Node, "nodeName");
+export const nodeTypeOf = getter(() => Node, "nodeType");
 
 export const localNameOf = getter(() => Element, "localName");
 export const namespaceOf = getter(() => Element, "namespaceURI");
 export const attributesOf = getter(() => Element, "attributes");
+export const prefixOf = getter(() => Element, "prefix");
+export const tagNameOf = getter(() => Element, "tagName");
+export const classListOf = getter(() => Element, "classList");
+export const childElementsOf = getter(() => Element, "children");
 export const firstElementChildOf = getter(() => Element, "firstElementChild");
 export const nextElementSiblingOf = getter(() => Element, "nextElementSibling");
+export const previousElementSiblingOf = getter(() => Element, "previousElementSibling");
+
+export const clientWidthOf = getter(() => Element, "clientWidth");
+export const scrollWidthOf = getter(() => Element, "scrollWidth");
+export const scrollHeightOf = getter(() => Element, "scrollHeight");
+export const offsetWidthOf = getter(() => HTMLElement, "offsetWidth");
+export const offsetHeightOf = getter(() => HTMLElement, "offsetHeight");
+export const offsetTopOf = getter(() => HTMLElement, "offsetTop");
+export const offsetParentOf = getter(() => HTMLElement, "offsetParent");
 
 export const rootOf: (document: Document) => Element | null = getter(() => Document, "documentElement");
 export const windowOf = getter(() => Document, "defaultView");
+export const styleSheetsOf = getter(() => Document, "styleSheets");
 export const fontsOf = getter(() => Document, "fonts");
 export const activeElementOf = getter(() => Document, "activeElement");
 /** Null in documents that are no HTML. */
 export const bodyOf: (document: Document) => HTMLElement | null = getter(() => Document, "body");
 export const headOf: (document: Document) => HTMLHeadElement | null = getter(() => Document, "head");
 
-export function isElement(node: Node): node is Element {
-	return nodeTypeOf(node) === 1;
+export function isElement(node: Node | null | undefined): node is Element {
+	return node ? nodeTypeOf(node) === 1 : false;
 }
 
-/** True for CDATA sections too. */
-export function isText(node: Node): node is Text {
-	const type = nodeTypeOf(node);
+/** CDATA sections count as text: books in XHTML contain them. */
+export function isText(node: Node | null | undefined): node is Text {
+	const type = node && nodeTypeOf(node);
 	return type === 3 || type === 4;
 }
 
-export function isHtmlElement(element: Element): element is HTMLElement {
-	return namespaceOf(element) === XmlNamespace.HTML;
+export function isHtmlElement(node: Node | null | undefined): node is HTMLElement {
+	return isElement(node) && namespaceOf(node) === XmlNamespace.HTML;
+}
+
+const htmlStyleOf = getter(() => HTMLElement, "style");
+
+/** Elements of other namespaces have it from prototypes of their own, and nothing takes its place. */
+export function styleOf(element: HTMLElement): CSSStyleDeclaration {
+	return isHtmlElement(element) ? htmlStyleOf(element) : (element as HTMLElement).style;
+}
+
+export function containsNode(node: Node, other: Node): boolean {
+	return Node.prototype.contains.call(node, other);
+}
+
+/** The bits of `Node.DOCUMENT_POSITION_FOLLOWING` and its like, for the second node as seen from the first. */
+export function comparePositions(node: Node, other: Node): number {
+	return Node.prototype.compareDocumentPosition.call(node, other);
+}
+
+export function boxOf(element: Element): DOMRect {
+	return Element.prototype.getBoundingClientRect.call(element);
 }
 
 /** With null as reference the node becomes the last child. */
@@ -65,6 +103,10 @@ export function clearChildren(node: Node): void {
 
 export function getAttribute(element: Element, name: string): string | null {
 	return Element.prototype.getAttribute.call(element, name);
+}
+
+export function hasAttribute(element: Element, name: string): boolean {
+	return Element.prototype.hasAttribute.call(element, name);
 }
 
 export function setAttribute(element: Element, name: string, value: string): void {
@@ -103,7 +145,11 @@ export function findAll(root: Element, selector: string): Element[] {
 
 /** Independent of the original, which may be shared. */
 export function cloneDocument(document: Document): Document {
-	return Node.prototype.cloneNode.call(document, true) as Document;
+	return cloneNode(document, true);
+}
+
+export function cloneNode<T extends Node>(node: T, deep: boolean): T {
+	return Node.prototype.cloneNode.call(node, deep) as T;
 }
 
 /** In plain XML documents, too, the element is one of HTML. */
@@ -115,12 +161,28 @@ export function createText(document: Document, text: string): Text {
 	return Document.prototype.createTextNode.call(document, text);
 }
 
+export function createFragment(document: Document): DocumentFragment {
+	return Document.prototype.createDocumentFragment.call(document);
+}
+
+export function createRange(document: Document): Range {
+	return Document.prototype.createRange.call(document);
+}
+
 export function elementById(document: Document, id: string): HTMLElement | null {
 	return Document.prototype.getElementById.call(document, id);
 }
 
 export function selectionOf(document: Document): Selection | null {
 	return Document.prototype.getSelection.call(document);
+}
+
+export function childIndexOf(node: Node): number {
+	let index = 0;
+	for (let sibling = previousSiblingOf(node); sibling; sibling = previousSiblingOf(sibling)) {
+		index++;
+	}
+	return index;
 }
 
 /** Looked up at the first use, since scripts without a DOM import this file too. */

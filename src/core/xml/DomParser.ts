@@ -1,4 +1,6 @@
+import { bodyOf, firstElementChildOf, localNameOf, rootOf, textContentOf } from "../dom/documentMembers.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
+import { limitDepth } from "./limitDepth.ts";
 
 let platformParser: DOMParser | undefined;
 
@@ -22,9 +24,10 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 	const document = platformParser.parseFromString(text, type);
 	const error = findParserError(document);
 	if (error) {
-		const message = `"${path}": ${error.textContent ?? ""}`;
+		const message = `"${path}": ${textContentOf(error) ?? ""}`;
 		throw new CoreXmlError(CoreXmlErrorType.DOM_PARSE_ERROR, document, message);
 	}
+	limitDepth(document);
 	return document;
 }
 
@@ -33,8 +36,8 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
  * body of a page of their own.
  */
 function findParserError(document: Document): Element | undefined {
-	const root: Element | null = document.documentElement;
-	const body: Element | null = document.body;
-	const places = [root, root?.firstElementChild, body?.firstElementChild];
-	return places.find((element) => element?.localName === "parsererror") ?? undefined;
+	const root = rootOf(document);
+	const body = bodyOf(document);
+	const places = [root, root && firstElementChildOf(root), body && firstElementChildOf(body)];
+	return places.find((element) => element && localNameOf(element) === "parsererror") ?? undefined;
 }

@@ -1,4 +1,4 @@
-import { XmlNamespace } from "../dom/XmlNamespace.ts";
+import { isHtmlElement, localNameOf, rootOf } from "../dom/documentMembers.ts";
 import { Logger } from "../logging/Logger.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
 import { DomParser } from "./DomParser.ts";
@@ -56,7 +56,8 @@ export class XhtmlParser {
 				this.#xhtmlDocument = document;
 				return null;
 			}
-			const rootTagName = document.documentElement.localName;
+			const root = rootOf(document);
+			const rootTagName = root && localNameOf(root);
 			Logger.logWarning(this.#createError("INVALID_XHTML_DOCUMENT", ` rootTagName="${rootTagName}"`));
 			return text;
 		} catch (error) {
@@ -100,8 +101,8 @@ export class XhtmlParser {
 }
 
 function isHtmlRoot(document: Document): boolean {
-	const root: Element | null = document.documentElement;
-	return root?.localName === "html" && root.namespaceURI === XmlNamespace.HTML;
+	const root = rootOf(document);
+	return isHtmlElement(root) && localNameOf(root) === "html";
 }
 
 function errorDocument(error: unknown): Document | null {

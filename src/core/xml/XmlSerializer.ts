@@ -1,4 +1,13 @@
-import { XmlNamespace } from "../dom/XmlNamespace.ts";
+import {
+	attributesOf,
+	childNodesOf,
+	isHtmlElement,
+	isText,
+	localNameOf,
+	nodeTypeOf,
+	rootOf,
+	tagNameOf,
+} from "../dom/documentMembers.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
 
 const voidElements: ReadonlySet<string> = new Set(
@@ -28,19 +37,15 @@ export class XmlSerializer {
 
 /** The tag names of HTML documents are in upper case. */
 function isOfHtmlDocument(node: Node): boolean {
-	if (node.nodeType === Node.DOCUMENT_NODE) {
-		const root: Element | null = (node as Document).documentElement;
-		return root?.tagName === "HTML";
+	if (nodeTypeOf(node) === Node.DOCUMENT_NODE) {
+		const root = rootOf(node as Document);
+		return root !== null && tagNameOf(root) === "HTML";
 	}
-	if (node.nodeType !== Node.ELEMENT_NODE) {
-		return false;
-	}
-	const { namespaceURI, tagName } = node as Element;
-	return namespaceURI === XmlNamespace.HTML && tagName !== tagName.toLowerCase();
+	return isHtmlElement(node) && tagNameOf(node) !== tagNameOf(node).toLowerCase();
 }
 
 function writeNode(node: Node): string {
-	switch (node.nodeType) {
+	switch (nodeTypeOf(node)) {
 		case Node.ELEMENT_NODE:
 			return writeElement(node as Element);
 		case Node.TEXT_NODE:
@@ -49,30 +54,30 @@ function writeNode(node: Node): string {
 		case Node.COMMENT_NODE:
 			return `<!--${escapeText((node as Comment).data.replace(/--/g, "- ")) || " "}-->`;
 		case Node.DOCUMENT_NODE:
-			return Array.from(node.childNodes, writeNode).join("");
+			return Array.from(childNodesOf(node), writeNode).join("");
 		case Node.DOCUMENT_TYPE_NODE:
 			return writeDocumentType(node as DocumentType);
 		default:
-			throw new CoreXmlError(CoreXmlErrorType.UNSUPPORTED_NODE_TYPE, null, String(node.nodeType));
+			throw new CoreXmlError(CoreXmlErrorType.UNSUPPORTED_NODE_TYPE, null, String(nodeTypeOf(node)));
 	}
 }
 
 function writeElement(element: Element): string {
-	const { localName, tagName } = element;
+	const localName = localNameOf(element);
+	const tagName = tagNameOf(element);
 	const attributes = Array.from(
-		element.attributes,
+		attributesOf(element),
 		({ name, value }) => ` ${escapeText(name)}="${escapeText(value)}"`,
 	).join("");
-	if (element.namespaceURI === XmlNamespace.HTML && voidElements.has(localName)) {
+	if (isHtmlElement(element) && voidElements.has(localName)) {
 		return `<${tagName}${attributes} />`;
 	}
-	const children = Array.from(element.childNodes, localName === "script" ? writeScriptPart : writeNode);
+	const children = Array.from(childNodesOf(element), localName === "script" ? writeScriptPart : writeNode);
 	return `<${tagName}${attributes}>${children.join("")}</${tagName}>`;
 }
 
 function writeScriptPart(node: Node): string {
-	const isText = node.nodeType === Node.TEXT_NODE || node.nodeType === Node.CDATA_SECTION_NODE;
-	return isText ? (node as CharacterData).data.replace(/<\/script>/g, "&lt;/script>") : writeNode(node);
+	return isText(node) ? node.data.replace(/<\/script>/g, "&lt;/script>") : writeNode(node);
 }
 
 function writeDocumentType({ name, publicId, systemId }: DocumentType): string {

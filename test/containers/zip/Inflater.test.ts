@@ -102,6 +102,21 @@ describe("inflating", () => {
 		expect(Buffer.concat(output).toString()).toBe("abcdefghab");
 	});
 
+	it("takes no scrap for the whole: nothing may follow the last block", () => {
+		const data = deflateRawSync(Buffer.from("scrap"));
+		const rest = Buffer.from("x");
+		const read = (pieces: Uint8Array[]) => () => {
+			const transformer = new InflateTransformer("a");
+			pieces.forEach((piece, index) => {
+				transformer.transform(piece, index === pieces.length - 1, () => {});
+			});
+		};
+		for (const pieces of [[Buffer.concat([data, rest])], [data, rest], [data, rest, rest.subarray(1)]]) {
+			expect(read(pieces)).toThrow("INFLATE_ERROR :: Inflate error code: 8, file: a");
+		}
+		expect(read([data, rest.subarray(1)])).not.toThrow();
+	});
+
 	it("names the entry that is broken, and refuses data after the end", () => {
 		const transformer = new InflateTransformer("OEBPS/a.xhtml");
 		const transform = () => transformer.transform(new Uint8Array([7]), true, () => {});

@@ -16,6 +16,8 @@ export const InflateError = {
 	INVALID_CODE_LENGTH: 5,
 	INVALID_STORED_LENGTH: 6,
 	INVALID_LENGTH: 7,
+	/** Left to whoever knows that all the input belongs to the data. */
+	INPUT_LEFT: 8,
 } as const;
 export type InflateError = (typeof InflateError)[keyof typeof InflateError];
 
@@ -44,6 +46,7 @@ export class Inflater {
 	#input: Uint8Array = new Uint8Array(0);
 	#inputBits = 0;
 	#isFinal = false;
+	#isInputLeft = false;
 	/** Position in the input, in bits. */
 	#position = 0;
 
@@ -56,9 +59,10 @@ export class Inflater {
 		this.#onError = onError;
 	}
 
-	/** Decodes as far as the input allows. Input after the end of the data is ignored. */
+	/** Decodes as far as the input allows. Input after the end of the data is not decoded. */
 	push(bytes: Uint8Array, isFinal: boolean): void {
 		if (this.#isFinished()) {
+			this.#isInputLeft ||= bytes.length > 0;
 			return;
 		}
 		this.#addInput(bytes, isFinal);
@@ -66,6 +70,12 @@ export class Inflater {
 		if (isFinal && !this.#isFinished()) {
 			this.#fail(InflateError.INPUT_ENDED);
 		}
+		this.#isInputLeft = this.#isFinished() && this.#hasBits(8);
+	}
+
+	/** Whether something follows the last block. One broken byte can make any block pass for it. */
+	hasInputLeft(): boolean {
+		return this.#isInputLeft;
 	}
 
 	#isFinished(): boolean {

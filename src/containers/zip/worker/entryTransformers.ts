@@ -1,4 +1,4 @@
-import { type InflateError, Inflater } from "./Inflater.ts";
+import { InflateError, Inflater } from "./Inflater.ts";
 import { ZipWorkerError, ZipWorkerErrorType } from "./ZipWorkerError.ts";
 
 /** Turns the data of an entry, as the archive holds it, into its content. */
@@ -42,21 +42,35 @@ export class InflateTransformer implements EntryTransformer {
 	}
 
 	transform(bytes: Uint8Array, isFinal: boolean, emit: (bytes: Uint8Array) => void): void {
-		if (!this.#inflater) {
+		const inflater = this.#inflate(bytes, isFinal, emit);
+		if (isFinal && inflater.hasInputLeft()) {
+			throw this.#createCodeError(InflateError.INPUT_LEFT);
+		}
+	}
+
+	/** What follows the data may then be another part of the archive. */
+	endEarly(emit: (bytes: Uint8Array) => void): void {
+		this.#inflate(new Uint8Array(0), true, emit);
+	}
+
+	#inflate(bytes: Uint8Array, isFinal: boolean, emit: (bytes: Uint8Array) => void): Inflater {
+		const inflater = this.#inflater;
+		if (!inflater) {
 			throw this.#createError(`Inflate error: Final chunk already pushed: ${this.#path}`);
 		}
 		this.#emit = emit;
-		this.#inflater.push(bytes, isFinal);
+		inflater.push(bytes, isFinal);
 		if (isFinal) {
 			this.#inflater = null;
 		}
 		if (this.#error !== null) {
-			throw this.#createError(`Inflate error code: ${this.#error}, file: ${this.#path}`);
+			throw this.#createCodeError(this.#error);
 		}
+		return inflater;
 	}
 
-	endEarly(emit: (bytes: Uint8Array) => void): void {
-		this.transform(new Uint8Array(0), true, emit);
+	#createCodeError(code: InflateError): ZipWorkerError {
+		return this.#createError(`Inflate error code: ${code}, file: ${this.#path}`);
 	}
 
 	#createError(message: string): ZipWorkerError {

@@ -1,4 +1,4 @@
-import { elementById, isElement, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
+import { classListOf, elementById, isElement, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import type {
 	IEpubReaderPublication,
 	IMediaOverlayHighlighter,
@@ -76,8 +76,12 @@ export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter 
 		const id = /^#(.+)$/s.exec(this.#target?.selector ?? "")?.[1];
 		const element = id ? elementById(this.#document, id) : null;
 		if (element !== this.#activeElement) {
-			this.#activeElement?.classList.remove(this.#activeClass);
-			element?.classList.add(this.#activeClass);
+			if (this.#activeElement) {
+				classListOf(this.#activeElement).remove(this.#activeClass);
+			}
+			if (element) {
+				classListOf(element).add(this.#activeClass);
+			}
 			this.#activeElement = element;
 		}
 		if (this.#ancestorClass) {
@@ -89,12 +93,12 @@ export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter 
 		const ancestors = element ? ancestorsOf(element) : [];
 		for (const former of this.#ancestors) {
 			if (!ancestors.includes(former)) {
-				former.classList.remove(ancestorClass);
+				classListOf(former).remove(ancestorClass);
 			}
 		}
 		for (const ancestor of ancestors) {
 			if (!this.#ancestors.includes(ancestor)) {
-				ancestor.classList.add(ancestorClass);
+				classListOf(ancestor).add(ancestorClass);
 			}
 		}
 		this.#ancestors = ancestors;

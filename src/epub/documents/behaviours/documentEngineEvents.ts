@@ -1,4 +1,4 @@
-import { parentOf } from "../../../core/dom/documentMembers.ts";
+import { isElement, parentOf } from "../../../core/dom/documentMembers.ts";
 import {
 	EngineEventTargetNodeUtils,
 	type EventTargetXmlElementNodeData,
@@ -72,7 +72,8 @@ class DocumentEventTarget implements EngineEventTarget {
 	}
 }
 
-/** Nodes of another window are no instances of this one's classes. */
+/** What is aimed at is a node or a window, and no instance of this window's classes. */
 export function toElement(target: EventTarget | null): Element | null {
-	return (target as Partial<Node> | null)?.nodeType === 1 ? (target as Element) : null;
+	const isWindow = (target as Partial<Window> | null)?.window === target;
+	return !isWindow && isElement(target as Node | null) ? (target as Element) : null;
 }

@@ -1,5 +1,5 @@
 import { binarySearch } from "../../../core/collections/binarySearch.ts";
-import { isText, parentOf } from "../../../core/dom/documentMembers.ts";
+import { boxOf, isText, parentOf } from "../../../core/dom/documentMembers.ts";
 import { collectContentAtoms } from "./contentAtoms.ts";
 
 export interface MeasuredAtom {
@@ -74,12 +74,12 @@ export class ContentAtomIndex {
 		}
 		this.#fromEnd.push({ node: text, top, bottom, index });
 		// Letters may stick out of the top of their line, and then belong to it all the same.
-		const parentTop = (parentOf(text) as Element).getBoundingClientRect().top;
+		const parentTop = boxOf(parentOf(text) as Element).top;
 		this.#fromStart.push({ node: text, top: Math.max(top, parentTop), bottom, index });
 	}
 
 	#addElement(element: Element, index: number): void {
-		const { top, bottom, width, height } = element.getBoundingClientRect();
+		const { top, bottom, width, height } = boxOf(element);
 		const hasArea = width > 0 && height > 0;
 		const atom = { node: element, top, bottom, index };
 		if (hasArea) {

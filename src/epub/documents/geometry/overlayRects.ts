@@ -1,4 +1,4 @@
-import { firstChildOf, isElement, isText } from "../../../core/dom/documentMembers.ts";
+import { boxOf, firstChildOf, isElement, isText } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { childAt, nextNode, nodeAfter } from "./nodeOrder.ts";
@@ -12,7 +12,7 @@ export function getRangeRects(start: DomPoint, end: DomPoint, body: Element): DO
 	walkRange(start, end, body, {
 		visitElement(element) {
 			if (isReplacedElement(element) || !firstChildOf(element)) {
-				rects.push(element.getBoundingClientRect());
+				rects.push(boxOf(element));
 			}
 		},
 		visitText(text, from, to) {
@@ -57,7 +57,7 @@ function getStartRect(node: Node): DOMRectReadOnly | null {
 		// The first line's box: the one around all lines begins further left when the text begins within a line.
 		return getTextRects(node, 0, node.data.length)[0] ?? null;
 	}
-	return isElement(node) ? node.getBoundingClientRect() : null;
+	return isElement(node) ? boxOf(node) : null;
 }
 
 /** Of the last character when the offset lies behind it. */

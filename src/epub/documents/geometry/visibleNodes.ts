@@ -1,4 +1,4 @@
-import { isElement, isText, localNameOf } from "../../../core/dom/documentMembers.ts";
+import { boxOf, isElement, isText, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { isIosZoomPreventer } from "../../../engine/input/iosZoomPreventer.ts";
 
@@ -11,10 +11,5 @@ export function isVisibleNode(node: Node): boolean {
 	if (isText(node)) {
 		return isNonBlankText(node.data);
 	}
-	return (
-		isElement(node) &&
-		localNameOf(node) !== "br" &&
-		!isIosZoomPreventer(node) &&
-		hasArea(node.getBoundingClientRect())
-	);
+	return isElement(node) && localNameOf(node) !== "br" && !isIosZoomPreventer(node) && hasArea(boxOf(node));
 }

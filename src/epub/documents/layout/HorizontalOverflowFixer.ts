@@ -1,10 +1,14 @@
 import {
+	boxOf,
+	clientWidthOf,
 	getAttribute,
 	isElement,
 	isHtmlElement,
+	offsetWidthOf,
 	parentOf,
 	removeAttribute,
 	rootOf,
+	scrollWidthOf,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
@@ -49,12 +53,12 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 		if (this.#fixedElement || !isHtmlElement(element)) {
 			return;
 		}
-		const rect = element.getBoundingClientRect();
+		const rect = boxOf(element);
 		if (rect.width > 0 && this.#overflows(rect) && isOverflowVisibleAround(element)) {
 			if (this.#fix(element)) {
 				this.#fixedElement = element;
 			}
-		} else if (element.scrollWidth > element.clientWidth) {
+		} else if (scrollWidthOf(element) > clientWidthOf(element)) {
 			const style = computedStyleOf(element);
 			if (style.overflowX === "visible") {
 				setAttribute(element, fontSizeAttribute, style.fontSize);
@@ -71,7 +75,8 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 		if (fontSize === null || !isHtmlElement(element)) {
 			return;
 		}
-		const { clientWidth, scrollWidth } = element;
+		const clientWidth = clientWidthOf(element);
+		const scrollWidth = scrollWidthOf(element);
 		if (scrollWidth > clientWidth) {
 			const newSize = (clientWidth / scrollWidth) * readPixels(fontSize) - 0.1;
 			setImportant(element, { "font-size": `${newSize}px` });
@@ -87,7 +92,7 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 
 	#fix(element: HTMLElement): boolean {
 		const restoreWords = tryImportant(element, { "word-wrap": "break-word", "overflow-wrap": "break-word" });
-		if (!this.#overflows(element.getBoundingClientRect())) {
+		if (!this.#overflows(boxOf(element))) {
 			return true;
 		}
 		restoreWords();
@@ -100,11 +105,11 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 			isPlaced ||
 			[style.marginLeft, style.marginRight, style.left].some((value) => readPixels(value) < 0)
 		) {
-			return this.#fit(element, element.getBoundingClientRect(), { left: 0, right: this.#viewportWidth });
+			return this.#fit(element, boxOf(element), { left: 0, right: this.#viewportWidth });
 		}
-		const rect = element.getBoundingClientRect();
+		const rect = boxOf(element);
 		const restoreSize = tryImportant(element, { width: "auto", height: "auto" });
-		if (!this.#overflows(element.getBoundingClientRect())) {
+		if (!this.#overflows(boxOf(element))) {
 			return true;
 		}
 		restoreSize();
@@ -113,7 +118,7 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 
 	/** Shifts what is narrow enough, and scales the rest. */
 	#fit(element: HTMLElement, rect: DOMRect, { left, right }: Bounds): boolean {
-		const unit = element.offsetWidth / rect.width;
+		const unit = offsetWidthOf(element) / rect.width;
 		const shiftLeft = (left - rect.left) * unit;
 		const shiftRight = (right - rect.right) * unit;
 		const availableWidth = right - left;

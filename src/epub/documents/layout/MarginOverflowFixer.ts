@@ -1,11 +1,11 @@
-import { isHtmlElement } from "../../../core/dom/documentMembers.ts";
+import { clientWidthOf, isHtmlElement, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
 
 /** Narrows the side margins of blocks whose content doesn't fit between them. */
 export class MarginOverflowFixer implements IDocumentProcessor {
 	leaveElement(element: Element): void {
-		if (!isHtmlElement(element) || element.scrollWidth - element.clientWidth <= 1) {
+		if (!isHtmlElement(element) || scrollWidthOf(element) - clientWidthOf(element) <= 1) {
 			return;
 		}
 		const style = computedStyleOf(element);
@@ -17,10 +17,10 @@ export class MarginOverflowFixer implements IDocumentProcessor {
 			return;
 		}
 		const restore = tryImportant(element, { position: "absolute" });
-		const naturalWidth = element.clientWidth;
+		const naturalWidth = clientWidthOf(element);
 		restore();
 		setImportant(element, { "margin-left": "0px", "margin-right": "0px" });
-		const excess = element.clientWidth - naturalWidth - 1;
+		const excess = clientWidthOf(element) - naturalWidth - 1;
 		if (excess > 0) {
 			const newLeft = (left * excess) / sum;
 			setImportant(element, { "margin-left": `${newLeft}px`, "margin-right": `${excess - newLeft}px` });

@@ -1,4 +1,4 @@
-import { ownerDocumentOf, windowOf } from "../../../core/dom/documentMembers.ts";
+import { ownerDocumentOf, styleOf, windowOf } from "../../../core/dom/documentMembers.ts";
 
 export type StyleValues = Readonly<Record<string, string>>;
 
@@ -19,14 +19,15 @@ export function readPixels(value: string): number {
 
 /** Wins over whatever the book says. Properties are named as in CSS. */
 export function setImportant(element: HTMLElement, values: StyleValues): void {
+	const style = styleOf(element);
 	for (const [property, value] of Object.entries(values)) {
-		element.style.setProperty(property, value, "important");
+		style.setProperty(property, value, "important");
 	}
 }
 
 /** Sets the values as `setImportant` does, and returns how to undo it. */
 export function tryImportant(element: HTMLElement, values: StyleValues): () => void {
-	const { style } = element;
+	const style = styleOf(element);
 	const former = Object.keys(values).map(
 		(property) => [property, style.getPropertyValue(property), style.getPropertyPriority(property)] as const,
 	);

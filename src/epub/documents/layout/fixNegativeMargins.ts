@@ -1,4 +1,11 @@
-import { findAll, firstChildOf, isText, nextSiblingOf, rootOf } from "../../../core/dom/documentMembers.ts";
+import {
+	boxOf,
+	findAll,
+	firstChildOf,
+	isText,
+	nextSiblingOf,
+	rootOf,
+} from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
@@ -14,7 +21,7 @@ export function fixNegativeMargins(document: Document, selectors: readonly strin
 	const overhangs = selectors
 		.flatMap((selector) => findMatches(root, selector))
 		.map((element) => {
-			const overhang = rootLeft - element.getBoundingClientRect().left;
+			const overhang = rootLeft - boxOf(element).left;
 			return overhang > 0 ? overhang : rootLeft - firstTextLeft(element, rootLeft);
 		});
 	const largest = overhangs.reduce((a, b) => Math.max(a, b), 0);

@@ -11,11 +11,12 @@ import {
 	type ICspDirective,
 	type IRemoteResourcePolicy,
 } from "../../contracts.ts";
+import { childFrameSources, objectSources } from "../childFrames.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 const baseDirectives: readonly ICspDirective[] = [
-	{ directive: "frame-src", sources: ["blob:", "data:", "'self'"] },
+	{ directive: "frame-src", sources: [...childFrameSources] },
 	{ directive: "style-src", sources: ["blob:", "data:", "'unsafe-inline'", "'self'"] },
 	{
 		directive: "media-src",
@@ -54,14 +55,10 @@ function createPolicy(remotePolicy: IRemoteResourcePolicy | null, connectDomains
 		const added = additions.filter((addition) => addition.directive === directive);
 		return writeDirective(directive, [...sources, ...added.flatMap((addition) => addition.sources)]);
 	});
-	if (additions.length > 0) {
-		directives.push(writeDirective("script-src", ["'none'"]), writeDirective("object-src", ["'none'"]));
-	} else {
-		directives.push(
-			writeDirective("script-src", ["blob:"]),
-			writeDirective("object-src", ["blob:", "data:", "'self'"]),
-		);
-	}
+	directives.push(
+		writeDirective("script-src", [additions.length > 0 ? "'none'" : "blob:"]),
+		writeDirective("object-src", objectSources),
+	);
 	if (BrowserDetector.isBrowser("Firefox")) {
 		directives.push(writeDirective("connect-src", connectDomains));
 	}

@@ -50,7 +50,7 @@ export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorke
 
 	#matchesAny(selector: string): boolean {
 		try {
-			return this.#document.querySelector(selector) !== null;
+			return Document.prototype.querySelector.call(this.#document, selector) !== null;
 		} catch {
 			Logger.logWarning(`Invalid CSS selector found for document: ${this.#contentDocument.getContentUrl()}`);
 			return false;

@@ -1,3 +1,4 @@
+import { setAttribute } from "../../../core/dom/documentMembers.ts";
 import type { IFontSetOptions } from "../../../engine/view/readerViewOptions.ts";
 import type { CssWorkerJob } from "./CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
@@ -28,11 +29,17 @@ export class AnimationExtractorPlugin implements IStylesheetPlugin {
 		this.#pauseAnimationStylesheet = extracted.pauseAnimationStylesheet;
 		this.#transitionStylesheet = extracted.transitionStylesheet;
 		for (const { index, declarationCss } of extracted.transitionDeclarations) {
-			job.getDeclarationElement(index)?.setAttribute("data-lumestra-css-transition", declarationCss);
+			const element = job.getDeclarationElement(index);
+			if (element) {
+				setAttribute(element, "data-lumestra-css-transition", declarationCss);
+			}
 		}
 		for (const index of extracted.pauseAnimationDeclarationsIndexes) {
 			const declarations = declarationLists[index] ?? "";
-			job.getDeclarationElement(index)?.setAttribute("data-lumestra-css-animation-original", declarations);
+			const element = job.getDeclarationElement(index);
+			if (element) {
+				setAttribute(element, "data-lumestra-css-animation-original", declarations);
+			}
 			declarationLists[index] = declarations + pausedDeclaration;
 		}
 	}

@@ -263,5 +263,6 @@ function getNodeData({ start, end }: VisibleContentItem) {
 }
 
 function focus(element: Element): void {
-	(element as HTMLElement).focus({ preventScroll: true });
+	const { focus } = isHtmlElement(element) ? HTMLElement.prototype : (element as SVGElement);
+	focus.call(element as HTMLElement, { preventScroll: true });
 }

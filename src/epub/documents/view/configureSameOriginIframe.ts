@@ -1,16 +1,11 @@
+import { childFrameRights } from "../childFrames.ts";
+
 /**
- * Frames inside the document inherit these rights: a web page in one of them cannot replace the reader page. Scripts
- * are allowed because WebKit would not call the reader's own listeners in the document otherwise; the document's
- * security policy keeps out those of the book.
+ * Frames inside the document never have more rights than it has itself: a web page in one of them cannot replace the
+ * reader page. Scripts are allowed because WebKit would not call the reader's own listeners in the document otherwise;
+ * the document's security policy keeps out those of the book.
  */
-const sandboxRights = [
-	"allow-same-origin",
-	"allow-scripts",
-	"allow-forms",
-	"allow-popups",
-	"allow-modals",
-	"allow-presentation",
-].join(" ");
+const sandboxRights = ["allow-same-origin", ...childFrameRights].join(" ");
 
 /** For documents that the reader page itself reaches into. The iframe stays hidden until its document is ready. */
 export function configureSameOriginIframe(iframe: HTMLIFrameElement): void {

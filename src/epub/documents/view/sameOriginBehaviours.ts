@@ -96,7 +96,8 @@ export function createSameOriginBehaviourFactories(
 		),
 		forElements(
 			(element, localName) => localName === "iframe" && getAttribute(element, iframeSourceAttribute) !== null,
-			(element) => new ChildIframeSourceBehaviour(element),
+			(element) =>
+				new ChildIframeSourceBehaviour(element, options.remoteResourcesNonScriptedDocumentsOptions),
 		),
 	].filter((factory) => typeof factory === "object" && factory !== null);
 }

@@ -1,5 +1,6 @@
 import {
 	childNodesOf,
+	createFragment,
 	firstChildOf,
 	insertNode,
 	isElement,
@@ -125,7 +126,7 @@ function hasInk({ data }: Text): boolean {
 }
 
 function takeContent(element: Element): DocumentFragment {
-	const content = (ownerDocumentOf(element) ?? document).createDocumentFragment();
+	const content = createFragment(ownerDocumentOf(element));
 	for (let child = firstChildOf(element); child; child = firstChildOf(element)) {
 		insertNode(content, child, null);
 	}

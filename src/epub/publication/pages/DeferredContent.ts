@@ -1,4 +1,5 @@
 import {
+	containsNode,
 	createHtmlElement,
 	createText,
 	findAll,
@@ -141,7 +142,7 @@ export class DeferredContent implements IReflowContinuation {
 		let room = length;
 		let indivisible: Element | null = null;
 		for (let block = this.#blocks.pop(); block; block = this.#blocks.pop()) {
-			if (!indivisible?.contains(block.node)) {
+			if (!indivisible || !containsNode(indivisible, block.node)) {
 				indivisible = room > 0 ? null : findIndivisible(block.node);
 				if (room <= 0 && !indivisible) {
 					this.#blocks.push(block);

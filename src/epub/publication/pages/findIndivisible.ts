@@ -1,4 +1,4 @@
-import { isElement, parentOf } from "../../../core/dom/documentMembers.ts";
+import { clientWidthOf, isElement, parentOf } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, viewOf } from "../../documents/layout/elementStyles.ts";
 
 const flowDisplays = new Set(["block", "flow-root", "list-item"]);
@@ -14,7 +14,7 @@ export function findIndivisible(node: Node): Element | null {
 	for (let parent = parentOf(node); parent && isElement(parent); parent = parentOf(parent)) {
 		const { display, cssFloat, position } = computedStyleOf(parent);
 		const isInFlow = flowDisplays.has(display) && cssFloat === "none" && !/absolute|fixed/.test(position);
-		if (!isInFlow || parent.clientWidth < viewOf(parent).innerWidth * narrowColumn) {
+		if (!isInFlow || clientWidthOf(parent) < viewOf(parent).innerWidth * narrowColumn) {
 			found = parent;
 		}
 	}

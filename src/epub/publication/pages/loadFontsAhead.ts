@@ -1,11 +1,11 @@
-import { fontsOf } from "../../../core/dom/documentMembers.ts";
+import { fontsOf, styleSheetsOf } from "../../../core/dom/documentMembers.ts";
 
 /**
  * Begins to load the fonts that the styles of a document use. By itself a browser loads them when it lays out text in
  * them, which is too late for content that is laid out between two cuts.
  */
 export function loadFontsAhead(document: Document): void {
-	const usedFamilies = Array.from(document.styleSheets, readFamilies).join().toLowerCase();
+	const usedFamilies = Array.from(styleSheetsOf(document), readFamilies).join().toLowerCase();
 	// The set is missing in some web views.
 	for (const font of (fontsOf(document) as FontFaceSet | undefined) ?? []) {
 		const family = font.family.replace(/^["']|["']$/g, "").toLowerCase();

@@ -1,7 +1,8 @@
+import { nodeNameOf, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { type BreakPlace, climbToEnd, climbToStart, placeAfter, placeBefore } from "./breaks/placement.ts";
 import { pathFromRoot } from "./dom/domSteps.ts";
-import { attributesOf } from "./dom/nodes.ts";
+import { copyAttributes } from "./dom/nodes.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
 import type { ForcedBreakInfo } from "./reflowTypes.ts";
@@ -12,7 +13,8 @@ export const usedMarkerText = "ReflowEngine - Used forced-break marker: ";
 
 /** Comments keep the child indexes around a marker as they were: positions in the book depend on them. */
 export function replaceMarker(marker: Element, text: string): void {
-	marker.replaceWith(marker.ownerDocument.createComment(text + marker.nodeName));
+	const comment = Document.prototype.createComment.call(ownerDocumentOf(marker), text + nodeNameOf(marker));
+	Element.prototype.replaceWith.call(marker, comment);
 }
 
 /** Collects the page ends that the book or the host demands, until the page is full. */
@@ -113,5 +115,5 @@ function depthUnder(root: Node, node: Node): number {
 }
 
 function describe(element: Element, position: ForcedBreakInfo["position"], mode: string): ForcedBreakInfo {
-	return { nodeName: element.nodeName, position, mode, attributes: attributesOf(element) };
+	return { nodeName: nodeNameOf(element), position, mode, attributes: copyAttributes(element) };
 }

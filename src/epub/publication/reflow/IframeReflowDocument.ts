@@ -1,3 +1,4 @@
+import { bodyOf, firstChildOf } from "../../../core/dom/documentMembers.ts";
 import { IframePageMeasurer } from "./measure/IframePageMeasurer.ts";
 import type { IReflowContinuation, IReflowDocument, IReflowPageMeasurer } from "./reflowTypes.ts";
 
@@ -14,13 +15,14 @@ export class IframeReflowDocument implements IReflowDocument {
 	}
 
 	isEmpty(): boolean {
-		return this.isConsumed || !this.getContentRootElement()?.hasChildNodes();
+		const root = this.getContentRootElement();
+		return this.isConsumed || !root || !firstChildOf(root);
 	}
 
 	mount(): void {}
 
 	getContentRootElement(): Element | null {
-		return this.iframe.contentDocument?.body ?? null;
+		return this.iframe.contentDocument && bodyOf(this.iframe.contentDocument);
 	}
 
 	getPageMeasurer(): IReflowPageMeasurer {

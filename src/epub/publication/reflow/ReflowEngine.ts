@@ -1,5 +1,5 @@
+import { isHtmlElement } from "../../../core/dom/documentMembers.ts";
 import { releaseMeasuringRange } from "./dom/measuringRange.ts";
-import { isHtmlElement } from "./dom/nodes.ts";
 import { walkNodes } from "./dom/nodeWalk.ts";
 import { ForcedBreakCollector, removedMarkerText, replaceMarker } from "./ForcedBreakCollector.ts";
 import { OverflowDetector } from "./OverflowDetector.ts";

@@ -1,5 +1,6 @@
+import { boxOf, isElement, localNameOf, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
 import { isMedia, measuringRange } from "./dom/measuringRange.ts";
-import { hasInk, isElement } from "./dom/nodes.ts";
+import { hasInk } from "./dom/nodes.ts";
 import type { NodeVisitor } from "./dom/nodeWalk.ts";
 import type { RfElement } from "./dom/RfElement.ts";
 import type { ForcedBreakCollector } from "./ForcedBreakCollector.ts";
@@ -89,7 +90,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 			this.run.extendTo(element);
 			this.inlineElements++;
 			if (this.inlineElements % elementsBetweenChecks === 0) {
-				this.endEndlessRun(element.getBoundingClientRect().top, this.run);
+				this.endEndlessRun(boxOf(element).top, this.run);
 			}
 		}
 		if (!this.run) {
@@ -210,7 +211,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 		}
 		const { rfElement } = parent;
 		const padding = rfElement.getStyleAsNumber("paddingLeft") + rfElement.getStyleAsNumber("paddingRight");
-		const freeWidth = parent.element.scrollWidth - padding - element.offsetWidth;
+		const freeWidth = scrollWidthOf(parent.element) - padding - element.offsetWidth;
 		if (Math.abs(freeWidth) > fullWidthTolerancePx) {
 			return false;
 		}
@@ -238,13 +239,13 @@ function isObjectInLine(rfElement: RfElement, parent: ParentScope): boolean {
 	if (!(display.startsWith("inline") || display === "math") || rfElement.isBlockified()) {
 		return false;
 	}
-	const { height } = rfElement.element.getBoundingClientRect();
+	const { height } = boxOf(rfElement.element);
 	return height <= parent.root.getPageContentHeight(true) * maxObjectInLine;
 }
 
 /** Table rows and absolute boxes are kept whole, but one that is higher than a page has to be split. */
 function isEndlessBlock(element: HTMLElement, scope: ParentScope): boolean {
-	const isRow = /^tr$/i.test(element.localName) || scope.rfElement.getStyle("display") === "table-row";
+	const isRow = /^tr$/i.test(localNameOf(element)) || scope.rfElement.getStyle("display") === "table-row";
 	const isKeptWhole = isRow || scope.rfElement.getStyle("position") === "absolute";
 	return isKeptWhole && scope.getOffsetHeight() > scope.root.getPageContentHeight(true);
 }

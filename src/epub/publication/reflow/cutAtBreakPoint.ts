@@ -1,7 +1,16 @@
+import {
+	childIndexOf,
+	createFragment,
+	insertNode,
+	isElement,
+	isHtmlElement,
+	isText,
+	parentOf,
+	setAttribute,
+	styleOf,
+} from "../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
-import { childIndex } from "./dom/domSteps.ts";
-import { isElement, isHtmlElement, isText } from "./dom/nodes.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
 import { BreakContainerType, type ReflowResult } from "./reflowTypes.ts";
@@ -18,7 +27,7 @@ export function cutAtBreakPoint(breakPoint: BreakPoint, config: ReflowEngineConf
 	const split = (element: Element, index: number) => {
 		const elementPiece = breakElement(element, index, config);
 		if (element === justifiedBlock && isHtmlElement(elementPiece)) {
-			elementPiece.style.setProperty("text-align-last", "justify");
+			styleOf(elementPiece).setProperty("text-align-last", "justify");
 		}
 		return elementPiece;
 	};
@@ -32,16 +41,17 @@ export function cutAtBreakPoint(breakPoint: BreakPoint, config: ReflowEngineConf
 	}
 	const containerPath: number[] = [];
 	let node: Node = container;
-	while (node !== rootScope.element && isElement(node.parentNode)) {
-		const parent: Element = node.parentNode;
-		const index = childIndex(node);
+	let parent = parentOf(node);
+	while (node !== rootScope.element && isElement(parent)) {
+		const index = childIndexOf(node);
 		containerPath.unshift(index);
 		const parentPiece = split(parent, index);
-		parentPiece.appendChild(piece);
+		insertNode(parentPiece, piece, null);
 		piece = parentPiece;
 		node = parent;
+		parent = parentOf(node);
 	}
-	const pageContent = rootScope.element.ownerDocument.createDocumentFragment();
+	const pageContent = createFragment(rootScope.element.ownerDocument);
 	pageContent.appendChild(piece);
 	return {
 		containerType: isText(container) ? BreakContainerType.TEXT : BreakContainerType.ELEMENT,
@@ -55,10 +65,10 @@ function breakElement(element: Element, offset: number, config: ReflowEngineConf
 	const piece = config.getElementFragmenter(element, offset).breakElement(element, offset);
 	const { fragmentAttributeNameBeforeBreak, fragmentAttributeNameAfterBreak } = config.options;
 	if (fragmentAttributeNameAfterBreak) {
-		element.setAttribute(fragmentAttributeNameAfterBreak, "");
+		setAttribute(element, fragmentAttributeNameAfterBreak, "");
 	}
 	if (fragmentAttributeNameBeforeBreak) {
-		piece.setAttribute(fragmentAttributeNameBeforeBreak, "");
+		setAttribute(piece, fragmentAttributeNameBeforeBreak, "");
 	}
 	return piece;
 }

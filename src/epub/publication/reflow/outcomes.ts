@@ -1,3 +1,4 @@
+import { createFragment } from "../../../core/dom/documentMembers.ts";
 import {
 	type BreakPointEvaluation,
 	evaluateBreakPoint,
@@ -78,7 +79,7 @@ export function takeAllContent(
 	const required = Math.max(0, -room.whitespace);
 	const registered = rootScope.getTotalShrinkableAmount();
 	const shrunkElements = isShrinking ? shrinkMediaBefore(rootScope, required, registered, config) : [];
-	const pageContent = rootScope.element.ownerDocument.createDocumentFragment();
+	const pageContent = createFragment(rootScope.element.ownerDocument);
 	pageContent.appendChild(rootScope.element.cloneNode(true));
 	document.onAllContentConsumed();
 	return {

@@ -1,3 +1,4 @@
+import { comparePositions } from "../../../core/dom/documentMembers.ts";
 import { type BreakPointEvaluation, evaluateBreakPoint } from "./breaks/evaluation.ts";
 import type { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
@@ -81,6 +82,6 @@ function compareLaterFirst(
 		return b.offset - a.offset;
 	}
 	// A container inside the other counts as following it.
-	const isLater = a.container.compareDocumentPosition(b.container) & Node.DOCUMENT_POSITION_FOLLOWING;
+	const isLater = comparePositions(a.container, b.container) & Node.DOCUMENT_POSITION_FOLLOWING;
 	return isLater ? 1 : -1;
 }

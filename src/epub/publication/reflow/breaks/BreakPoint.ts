@@ -1,5 +1,5 @@
+import { isText } from "../../../../core/dom/documentMembers.ts";
 import { pathFromRoot } from "../dom/domSteps.ts";
-import { isText } from "../dom/nodes.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
 import type { RootScope } from "../scopes/RootScope.ts";

@@ -1,4 +1,4 @@
-import { isElement, isText } from "../dom/nodes.ts";
+import { isElement, isText, nextSiblingOf, previousSiblingOf } from "../../../../core/dom/documentMembers.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
@@ -30,7 +30,8 @@ export class ScopeBreakPoint extends BreakPoint {
 		if (!place) {
 			return null;
 		}
-		const hasContentBefore = isInRun(scope, reached.previousSibling) || scope.getPreviousLeaf(true) !== null;
+		const hasContentBefore =
+			isInRun(scope, previousSiblingOf(reached)) || scope.getPreviousLeaf(true) !== null;
 		return hasContentBefore ? new ScopeBreakPoint(place, scope, shrinkingEnabled) : null;
 	}
 
@@ -41,7 +42,7 @@ export class ScopeBreakPoint extends BreakPoint {
 		if (!place) {
 			return null;
 		}
-		const hasContentAfter = isInRun(scope, reached.nextSibling) || scope.getNextLeaf(true) !== null;
+		const hasContentAfter = isInRun(scope, nextSiblingOf(reached)) || scope.getNextLeaf(true) !== null;
 		return hasContentAfter ? new ScopeBreakPoint(place, scope, shrinkingEnabled) : null;
 	}
 

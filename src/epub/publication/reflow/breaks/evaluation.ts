@@ -1,5 +1,6 @@
+import { childNodesOf, isElement } from "../../../../core/dom/documentMembers.ts";
 import { pathFromRoot } from "../dom/domSteps.ts";
-import { attributesOf, describeNode, isElement } from "../dom/nodes.ts";
+import { describeNode } from "../dom/nodes.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { BreakPointEvaluationRecord, PenaltyRecord } from "../reflowTypes.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
@@ -27,7 +28,7 @@ export class BreakPointEvaluation {
 
 	toRecord(): BreakPointEvaluationRecord {
 		const { container, offset, shrinkingEnabled } = this.breakPoint;
-		const child = isElement(container) ? container.childNodes[offset] : undefined;
+		const child = isElement(container) ? childNodesOf(container)[offset] : undefined;
 		return {
 			breakPath: this.breakPoint.getFragmentedNodes().map(describeNode),
 			breakOffset: offset,
@@ -192,8 +193,7 @@ function addPenalties<Plugin extends { readonly name: string }>(
 		records.push({
 			entries,
 			penalty: entries.reduce((sum, { penalty }) => sum + penalty, 0),
-			nodeName: node?.nodeName ?? "#text",
-			attributes: isElement(node) ? attributesOf(node) : null,
+			...(node ? describeNode(node) : { nodeName: "#text", attributes: null }),
 		});
 	}
 }

@@ -1,4 +1,11 @@
-import { hasInk, isText } from "../dom/nodes.ts";
+import {
+	childNodesOf,
+	isText,
+	nextSiblingOf,
+	nodeNameOf,
+	previousSiblingOf,
+} from "../../../../core/dom/documentMembers.ts";
+import { hasInk } from "../dom/nodes.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
 import type { BreakPoint } from "./BreakPoint.ts";
@@ -31,13 +38,13 @@ function isAtLineBreak({ container, offset }: BreakPoint): boolean {
 	if (isText(container)) {
 		return false;
 	}
-	let before = container.childNodes[offset - 1] ?? null;
+	let before = childNodesOf(container)[offset - 1] ?? null;
 	while (before && isText(before) && !hasInk(before)) {
-		before = before.previousSibling;
+		before = previousSiblingOf(before);
 	}
-	let after = container.childNodes[offset] ?? null;
+	let after = childNodesOf(container)[offset] ?? null;
 	while (after && isText(after) && !hasInk(after)) {
-		after = after.nextSibling;
+		after = nextSiblingOf(after);
 	}
-	return [before, after].some((node) => node !== null && /^br$/i.test(node.nodeName));
+	return [before, after].some((node) => node !== null && /^br$/i.test(nodeNameOf(node)));
 }

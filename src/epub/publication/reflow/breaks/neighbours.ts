@@ -1,5 +1,13 @@
+import {
+	childNodesOf,
+	firstChildOf,
+	isElement,
+	isText,
+	lastChildOf,
+	previousSiblingOf,
+} from "../../../../core/dom/documentMembers.ts";
 import { deepestFirstVisible, deepestLastVisible, nodeAfter, nodeBefore } from "../dom/domSteps.ts";
-import { isElement, isText, isVisible } from "../dom/nodes.ts";
+import { isVisible } from "../dom/nodes.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
 import type { RootScope } from "../scopes/RootScope.ts";
@@ -14,11 +22,11 @@ export interface Neighbour {
 /** The last content before a break between children: what would end the page. */
 export function findOrphan(place: BreakPlace, from: ReflowScope, root: RootScope): Neighbour | null {
 	const { container, offset } = place;
-	const child = container.childNodes[offset];
+	const child = childNodesOf(container)[offset];
 	// A break after the last child has no child at its offset.
 	let node = child
 		? nodeBefore(child, root.element)
-		: (container.lastChild ?? nodeBefore(container, root.element));
+		: (lastChildOf(container) ?? nodeBefore(container, root.element));
 	while (node && !isVisible(node)) {
 		node = nodeBefore(node, root.element);
 	}
@@ -37,10 +45,10 @@ export function findOrphan(place: BreakPlace, from: ReflowScope, root: RootScope
 /** The first content after a break between children: what would start the next page. */
 export function findWidow(place: BreakPlace, from: ReflowScope, root: RootScope): Neighbour | null {
 	const { container, offset } = place;
-	const child = offset > 0 ? container.childNodes[offset - 1] : undefined;
+	const child = offset > 0 ? childNodesOf(container)[offset - 1] : undefined;
 	let node = child
 		? nodeAfter(child, root.element)
-		: (container.firstChild ?? nodeAfter(container, root.element));
+		: (firstChildOf(container) ?? nodeAfter(container, root.element));
 	while (node && !isVisible(node)) {
 		node = nodeAfter(node, root.element);
 	}
@@ -61,9 +69,9 @@ export function findScopeBefore(place: BreakPlace, from: ReflowScope, root: Root
 	if (isText(place.container)) {
 		return findScope(place.container, from, root);
 	}
-	let node = place.offset > 0 ? (place.container.childNodes[place.offset - 1] ?? null) : null;
+	let node = place.offset > 0 ? (childNodesOf(place.container)[place.offset - 1] ?? null) : null;
 	while (node && !isElement(node) && !(isText(node) && isVisible(node))) {
-		node = node.previousSibling;
+		node = previousSiblingOf(node);
 	}
 	return node ? findScope(node, from, root) : from.getPreviousBottomUp();
 }

@@ -1,4 +1,5 @@
-import { childIndex, nextVisibleSibling, previousVisibleSibling } from "../dom/domSteps.ts";
+import { childIndexOf, parentOf } from "../../../../core/dom/documentMembers.ts";
+import { nextVisibleSibling, previousVisibleSibling } from "../dom/domSteps.ts";
 
 /** A place in the document: between the children of an element, or inside a text. */
 export interface BreakPlace {
@@ -20,15 +21,17 @@ export function climbToEnd(node: Node, root: Node): Node | null {
 }
 
 export function placeBefore(node: Node): BreakPlace | null {
-	return node.parentNode && { container: node.parentNode, offset: childIndex(node) };
+	const container = parentOf(node);
+	return container && { container, offset: childIndexOf(node) };
 }
 
 export function placeAfter(node: Node): BreakPlace | null {
-	return node.parentNode && { container: node.parentNode, offset: childIndex(node) + 1 };
+	const container = parentOf(node);
+	return container && { container, offset: childIndexOf(node) + 1 };
 }
 
 function climb(node: Node, root: Node, findSibling: (node: Node) => Node | null): Node | null {
-	for (let step: Node | null = node; step && step !== root; step = step.parentNode) {
+	for (let step: Node | null = node; step && step !== root; step = parentOf(step)) {
 		if (findSibling(step)) {
 			return step;
 		}

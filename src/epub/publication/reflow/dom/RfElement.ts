@@ -1,10 +1,11 @@
+import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
+
 /** An element with its computed style, read live. */
 export class RfElement {
 	private readonly style: Record<string, unknown>;
 
 	constructor(readonly element: Element) {
-		const view = element.ownerDocument.defaultView ?? window;
-		this.style = view.getComputedStyle(element) as unknown as Record<string, unknown>;
+		this.style = computedStyleOf(element) as unknown as Record<string, unknown>;
 	}
 
 	/** The computed value of a property such as "marginBottom"; empty when it has none. */

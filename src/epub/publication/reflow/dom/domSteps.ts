@@ -1,18 +1,16 @@
+import {
+	firstChildOf,
+	lastChildOf,
+	nextSiblingOf,
+	parentOf,
+	previousSiblingOf,
+} from "../../../../core/dom/documentMembers.ts";
 import { isVisible } from "./nodes.ts";
-
-/** Counts back from the node: breaks lie near the front of what is left in the frame. */
-export function childIndex(node: Node): number {
-	let index = 0;
-	for (let sibling = node.previousSibling; sibling; sibling = sibling.previousSibling) {
-		index++;
-	}
-	return index;
-}
 
 /** The nodes from the root down to the node, both included; null when the node is not under the root. */
 export function pathFromRoot(root: Node, node: Node): Node[] | null {
 	const path: Node[] = [];
-	for (let step: Node | null = node; step; step = step.parentNode) {
+	for (let step: Node | null = node; step; step = parentOf(step)) {
 		path.push(step);
 		if (step === root) {
 			return path.reverse();
@@ -23,9 +21,10 @@ export function pathFromRoot(root: Node, node: Node): Node[] | null {
 
 /** The next node in document order that is not inside the given one, within the boundary. */
 export function nodeAfter(node: Node, boundary: Node): Node | null {
-	for (let step: Node | null = node; step && step !== boundary; step = step.parentNode) {
-		if (step.nextSibling) {
-			return step.nextSibling;
+	for (let step: Node | null = node; step && step !== boundary; step = parentOf(step)) {
+		const next = nextSiblingOf(step);
+		if (next) {
+			return next;
 		}
 	}
 	return null;
@@ -33,24 +32,25 @@ export function nodeAfter(node: Node, boundary: Node): Node | null {
 
 /** The mirror of `nodeAfter`: the previous sibling, or that of the nearest ancestor that has one. */
 export function nodeBefore(node: Node, boundary: Node): Node | null {
-	for (let step: Node | null = node; step && step !== boundary; step = step.parentNode) {
-		if (step.previousSibling) {
-			return step.previousSibling;
+	for (let step: Node | null = node; step && step !== boundary; step = parentOf(step)) {
+		const previous = previousSiblingOf(step);
+		if (previous) {
+			return previous;
 		}
 	}
 	return null;
 }
 
 export function firstVisibleChild(node: Node): Node | null {
-	return visibleFrom(node.firstChild, "nextSibling");
+	return visibleFrom(firstChildOf(node), nextSiblingOf);
 }
 
 export function nextVisibleSibling(node: Node): Node | null {
-	return visibleFrom(node.nextSibling, "nextSibling");
+	return visibleFrom(nextSiblingOf(node), nextSiblingOf);
 }
 
 export function previousVisibleSibling(node: Node): Node | null {
-	return visibleFrom(node.previousSibling, "previousSibling");
+	return visibleFrom(previousSiblingOf(node), previousSiblingOf);
 }
 
 export function deepestFirstVisible(node: Node): Node {
@@ -63,16 +63,16 @@ export function deepestFirstVisible(node: Node): Node {
 
 export function deepestLastVisible(node: Node): Node {
 	let deepest = node;
-	for (let child: Node | null = node; child; child = visibleFrom(child.lastChild, "previousSibling")) {
+	for (let child: Node | null = node; child; child = visibleFrom(lastChildOf(child), previousSiblingOf)) {
 		deepest = child;
 	}
 	return deepest;
 }
 
-function visibleFrom(first: Node | null, direction: "nextSibling" | "previousSibling"): Node | null {
+function visibleFrom(first: Node | null, siblingOf: (node: Node) => Node | null): Node | null {
 	let node = first;
 	while (node && !isVisible(node)) {
-		node = node[direction];
+		node = siblingOf(node);
 	}
 	return node;
 }

@@ -1,4 +1,13 @@
-import { isElement, isHtmlElement } from "./nodes.ts";
+import {
+	boxOf,
+	createRange,
+	firstChildOf,
+	isElement,
+	isHtmlElement,
+	localNameOf,
+	nextSiblingOf,
+	parentOf,
+} from "../../../../core/dom/documentMembers.ts";
 
 /** A rectangle on the screen, as `getBoundingClientRect` gives it. */
 export interface Box {
@@ -19,7 +28,7 @@ const ranges = new WeakMap<Document, Range>();
 export function measuringRange(document: Document): Range {
 	let range = ranges.get(document);
 	if (!range) {
-		range = document.createRange();
+		range = createRange(document);
 		ranges.set(document, range);
 	}
 	return range;
@@ -33,7 +42,7 @@ export function releaseMeasuringRange(document: Document): void {
 }
 
 export function isMedia(node: Node | null): node is HTMLElement {
-	return isHtmlElement(node) && /^(img|video|picture)$/i.test(node.localName);
+	return isHtmlElement(node) && /^(img|video|picture)$/i.test(localNameOf(node));
 }
 
 /** Media, formulas and graphics from the first node to the end of the last one. */
@@ -43,14 +52,14 @@ export function objectsBetween(first: Node, last: Node): Element[] {
 	while (node) {
 		if (isMedia(node) || (isElement(node) && !isHtmlElement(node))) {
 			objects.push(node);
-		} else if (node.firstChild) {
-			node = node.firstChild;
+		} else if (firstChildOf(node)) {
+			node = firstChildOf(node);
 			continue;
 		}
-		while (node && node !== last && !node.nextSibling) {
-			node = node.parentNode;
+		while (node && node !== last && !nextSiblingOf(node)) {
+			node = parentOf(node);
 		}
-		node = node && node !== last ? node.nextSibling : null;
+		node = node && node !== last ? nextSiblingOf(node) : null;
 	}
 	return objects;
 }
@@ -59,7 +68,7 @@ export function objectsBetween(first: Node, last: Node): Element[] {
 export function unionBox(range: Range, objects: readonly Element[]): Box {
 	let union: Box = range.getBoundingClientRect();
 	for (const object of objects) {
-		union = joinBoxes(union, object.getBoundingClientRect());
+		union = joinBoxes(union, boxOf(object));
 	}
 	return union;
 }

@@ -1,4 +1,11 @@
-import { isHtmlElement, isText } from "./nodes.ts";
+import {
+	firstChildOf,
+	isHtmlElement,
+	isText,
+	nextSiblingOf,
+	nodeTypeOf,
+	parentOf,
+} from "../../../../core/dom/documentMembers.ts";
 
 /** Callbacks of a walk. Those that answer a boolean unless said otherwise end the walk with true. */
 export interface NodeVisitor {
@@ -25,8 +32,9 @@ export function walkNodes(visitor: NodeVisitor, start: Node, end: Node = start, 
 				return;
 			}
 			const childrenWalked = visitor.descendInto(node);
-			if (childrenWalked && node.firstChild) {
-				node = node.firstChild;
+			const firstChild = childrenWalked ? firstChildOf(node) : null;
+			if (firstChild) {
+				node = firstChild;
 				continue;
 			}
 			if (visitor.leaveElement(node, childrenWalked)) {
@@ -36,7 +44,7 @@ export function walkNodes(visitor: NodeVisitor, start: Node, end: Node = start, 
 			if (visitor.visitText(node)) {
 				return;
 			}
-		} else if (node.nodeType !== Node.COMMENT_NODE && visitor.visitOther(node)) {
+		} else if (nodeTypeOf(node) !== Node.COMMENT_NODE && visitor.visitOther(node)) {
 			return;
 		}
 		const next = stepOn(visitor, node, end, root);
@@ -51,8 +59,8 @@ export function walkNodes(visitor: NodeVisitor, start: Node, end: Node = start, 
 function stepOn(visitor: NodeVisitor, visited: Node, end: Node, root: Node): Node | null {
 	let node = visited;
 	for (;;) {
-		const next = node.nextSibling;
-		const parent = node.parentNode;
+		const next = nextSiblingOf(node);
+		const parent = parentOf(node);
 		const isLast = node === end || node === root;
 		visitor.finishNode?.(node);
 		if (isLast || !parent) {

@@ -1,3 +1,4 @@
+import { rootOf } from "../../../../core/dom/documentMembers.ts";
 import { RfElement } from "../dom/RfElement.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import type { IReflowPageMeasurer } from "../reflowTypes.ts";
@@ -6,16 +7,17 @@ import type { IReflowPageMeasurer } from "../reflowTypes.ts";
 export class IframePageMeasurer implements IReflowPageMeasurer {
 	readonly name = "IframePageMeasurer";
 	private readonly frameWindow: Window;
-	private readonly frameDocument: Document;
+	private readonly root: Element;
 
 	constructor(iframe: HTMLIFrameElement) {
-		if (!iframe.contentDocument) {
+		const root = iframe.contentDocument && rootOf(iframe.contentDocument);
+		if (!root) {
 			throw new ReflowEngineError(ReflowEngineErrorType.IFRAME_NOT_READY, "iframe.contentDocument empty");
 		}
 		if (!iframe.contentWindow) {
 			throw new ReflowEngineError(ReflowEngineErrorType.IFRAME_NOT_READY, "iframe.contentWindow empty");
 		}
-		this.frameDocument = iframe.contentDocument;
+		this.root = root;
 		this.frameWindow = iframe.contentWindow;
 	}
 
@@ -49,6 +51,6 @@ export class IframePageMeasurer implements IReflowPageMeasurer {
 	}
 
 	private readRootStyle(): RfElement {
-		return new RfElement(this.frameDocument.documentElement);
+		return new RfElement(this.root);
 	}
 }

@@ -1,3 +1,4 @@
+import { offsetParentOf } from "../../../../core/dom/documentMembers.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import type { AtomicElementScope } from "../scopes/leafScopes.ts";
 import type { ParentScope } from "../scopes/ParentScope.ts";
@@ -28,7 +29,7 @@ export class LeafScopeMeasurer extends ContainerMeasurer {
 		}
 		const { parent, root } = this.scope;
 		const isInParent = parent.rfElement.getStyle("position") !== "static" || isTablePart(parent.element);
-		return isInParent ? parent : scopeOf(parent.element.offsetParent, root);
+		return isInParent ? parent : scopeOf(offsetParentOf(parent.element), root);
 	}
 
 	protected override isMarginJoined(): boolean {

@@ -1,4 +1,9 @@
-import { isHtmlElement } from "../dom/nodes.ts";
+import {
+	firstElementChildOf,
+	isHtmlElement,
+	localNameOf,
+	offsetParentOf,
+} from "../../../../core/dom/documentMembers.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import { ParentScope } from "../scopes/ParentScope.ts";
 import type { RootScope } from "../scopes/RootScope.ts";
@@ -46,7 +51,8 @@ export class ParentScopeMeasurer extends ContainerMeasurer {
 	protected override getContainingScope(): ParentScope | null {
 		if (this.containingScope === undefined) {
 			const { element } = this.scope;
-			this.containingScope = this.position === "absolute" ? scopeOf(element.offsetParent, this.root) : null;
+			this.containingScope =
+				this.position === "absolute" ? scopeOf(offsetParentOf(element), this.root) : null;
 		}
 		return this.containingScope;
 	}
@@ -82,9 +88,9 @@ export class ParentScopeMeasurer extends ContainerMeasurer {
 	 */
 	private isOffsetParent(): boolean {
 		const { element, parent } = this.scope;
-		const child = element.firstElementChild;
+		const child = firstElementChildOf(element);
 		return (
-			isTablePart(element) || (parent !== null && isHtmlElement(child) && child.offsetParent === element)
+			isTablePart(element) || (parent !== null && isHtmlElement(child) && offsetParentOf(child) === element)
 		);
 	}
 
@@ -101,5 +107,5 @@ export function scopeOf(offsetParent: Element | null, root: RootScope): ParentSc
 
 /** These serve as offset parents without being positioned. */
 export function isTablePart(element: Element): boolean {
-	return /^(table|td|th)$/i.test(element.localName);
+	return /^(table|td|th)$/i.test(localNameOf(element));
 }

@@ -1,4 +1,4 @@
-import { isElement } from "../dom/nodes.ts";
+import { isElement } from "../../../../core/dom/documentMembers.ts";
 import type { RfElement } from "../dom/RfElement.ts";
 import type { CssValuePenaltyRule, PenaltyRules } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";

@@ -1,4 +1,4 @@
-import { isElement } from "../dom/nodes.ts";
+import { isElement } from "../../../../core/dom/documentMembers.ts";
 import type { ElementPenaltyRule, PenaltyRules } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type {

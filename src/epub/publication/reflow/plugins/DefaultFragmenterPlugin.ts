@@ -1,3 +1,4 @@
+import { cloneNode } from "../../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../dom/moveChildren.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IElementFragmenter, IReflowPlugin, ITextFragmenter } from "../reflowPluginTypes.ts";
@@ -20,7 +21,7 @@ export class DefaultFragmenterPlugin implements IReflowPlugin, IElementFragmente
 	}
 
 	breakElement(element: Element, offset: number): Element {
-		const piece = element.cloneNode(false) as Element;
+		const piece = cloneNode(element, false);
 		moveChildren(element, piece, offset);
 		return piece;
 	}

@@ -1,6 +1,7 @@
+import { isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { firstVisibleChild, nodeAfter } from "../dom/domSteps.ts";
-import { isElement, isVisible } from "../dom/nodes.ts";
+import { isVisible } from "../dom/nodes.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IOrphanElementPenalizer, IReflowPlugin } from "../reflowPluginTypes.ts";
 
@@ -47,11 +48,11 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 
 	/** Floats do not reach out of an element that clips its overflow. */
 	private findFloatBoundary(element: Element, root: Element): Element {
-		let ancestor = element.parentElement;
-		while (ancestor && ancestor !== root && this.readStyle(ancestor, "overflowY") === "visible") {
-			ancestor = ancestor.parentElement;
+		let ancestor = parentOf(element);
+		while (isElement(ancestor) && ancestor !== root && this.readStyle(ancestor, "overflowY") === "visible") {
+			ancestor = parentOf(ancestor);
 		}
-		return ancestor ?? root;
+		return isElement(ancestor) ? ancestor : root;
 	}
 
 	private readStyle(element: Element, property: string): string {

@@ -1,3 +1,9 @@
+import {
+	localNameOf,
+	nextElementSiblingOf,
+	parentOf,
+	previousElementSiblingOf,
+} from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { moveChildren } from "../dom/moveChildren.ts";
 import type { ListBreakOptions } from "../pluginOptions.ts";
@@ -29,7 +35,7 @@ export class ListBreakPlugin
 	}
 
 	isFragmenterForElement(element: Element): boolean {
-		return isListItem(element) || /^ol$/i.test(element.localName);
+		return isListItem(element) || /^ol$/i.test(localNameOf(element));
 	}
 
 	breakElement(element: Element, offset: number): Element {
@@ -51,8 +57,8 @@ export class ListBreakPlugin
 
 	getOrphanElementPenalty(element: Element, _fragmented: boolean, nodesBelow: readonly Node[]): number {
 		const { minItems, penalty } = this.options.orphans;
-		const isLastRead = isListItem(element) && !nodesBelow.some(isListItem) && element.nextElementSibling;
-		return isLastRead && !hasItems(element, minItems, "previousElementSibling") ? penalty : 0;
+		const isLastRead = isListItem(element) && !nodesBelow.some(isListItem) && nextElementSiblingOf(element);
+		return isLastRead && !hasItems(element, minItems, previousElementSiblingOf) ? penalty : 0;
 	}
 
 	getWidowElementPenalty(
@@ -64,22 +70,19 @@ export class ListBreakPlugin
 		const { minItems, penalty } = this.options.widows;
 		if (
 			!fragmented &&
-			/^[ou]l$/i.test(element.localName) &&
+			/^[ou]l$/i.test(localNameOf(element)) &&
 			isInListItem(element, breakPoint.rootScope.element)
 		) {
 			return penalty;
 		}
-		const isFirstRead = isListItem(element) && !nodesBelow.some(isListItem) && element.previousElementSibling;
-		return isFirstRead && !hasItems(element, minItems, "nextElementSibling") ? penalty : 0;
+		const isFirstRead =
+			isListItem(element) && !nodesBelow.some(isListItem) && previousElementSiblingOf(element);
+		return isFirstRead && !hasItems(element, minItems, nextElementSiblingOf) ? penalty : 0;
 	}
 }
 
 function isInListItem(element: Element, root: Element): boolean {
-	for (
-		let ancestor = element.parentElement;
-		ancestor && ancestor !== root;
-		ancestor = ancestor.parentElement
-	) {
+	for (let ancestor = parentOf(element); ancestor && ancestor !== root; ancestor = parentOf(ancestor)) {
 		if (isListItem(ancestor)) {
 			return true;
 		}
@@ -91,10 +94,10 @@ function isInListItem(element: Element, root: Element): boolean {
 function hasItems(
 	first: Element,
 	minItems: number,
-	direction: "nextElementSibling" | "previousElementSibling",
+	siblingOf: (element: Element) => Element | null,
 ): boolean {
 	let items = 0;
-	for (let element: Element | null = first; element && items < minItems; element = element[direction]) {
+	for (let element: Element | null = first; element && items < minItems; element = siblingOf(element)) {
 		items += isListItem(element) ? 1 : 0;
 	}
 	return items >= minItems;

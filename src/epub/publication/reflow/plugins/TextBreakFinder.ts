@@ -1,6 +1,7 @@
+import { boxOf, firstChildOf, isElement, localNameOf } from "../../../../core/dom/documentMembers.ts";
 import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
 import { type Box, measuringRange } from "../dom/measuringRange.ts";
-import { hasInk, isElement } from "../dom/nodes.ts";
+import { hasInk } from "../dom/nodes.ts";
 import { type NodeVisitor, walkNodes } from "../dom/nodeWalk.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { RangeScope } from "../scopes/RangeScope.ts";
@@ -38,14 +39,14 @@ class TextBreakFinder implements NodeVisitor {
 	}
 
 	enterElement(element: HTMLElement): boolean {
-		const box = element.getBoundingClientRect();
+		const box = boxOf(element);
 		this.isCrossing = box.bottom > this.bottomLimit;
 		if (
 			this.isCrossing &&
 			!this.isLineSearch &&
 			this.config.getFragmentationPenalty(element, [], this.scope.root.isXml) > 0
 		) {
-			this.addBreakBefore(element, element.getClientRects()[0] ?? box);
+			this.addBreakBefore(element, Element.prototype.getClientRects.call(element)[0] ?? box);
 		}
 		return false;
 	}
@@ -59,13 +60,13 @@ class TextBreakFinder implements NodeVisitor {
 	}
 
 	leaveElement(element: HTMLElement, childrenWalked: boolean): boolean {
-		if (/^br$/i.test(element.localName)) {
+		if (/^br$/i.test(localNameOf(element))) {
 			if (!this.isLineSearch) {
 				this.add(ScopeBreakPoint.beforeNode(element, this.scope, this.shrinkingEnabled));
 			}
 			return false;
 		}
-		const isObject = !childrenWalked || !element.firstChild;
+		const isObject = !childrenWalked || !firstChildOf(element);
 		return isObject && this.visitObject(element);
 	}
 
@@ -93,7 +94,7 @@ class TextBreakFinder implements NodeVisitor {
 	}
 
 	private visitObject(element: Element): boolean {
-		const box = element.getBoundingClientRect();
+		const box = boxOf(element);
 		const isPastLimit = box.height > 0 && box.bottom > this.bottomLimit;
 		if (isPastLimit) {
 			this.addBreakBefore(element, box);

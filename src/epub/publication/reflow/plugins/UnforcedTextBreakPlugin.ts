@@ -1,6 +1,6 @@
+import { isText } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
-import { isText } from "../dom/nodes.ts";
 import type { LineRule, UnforcedTextBreakOptions } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type {

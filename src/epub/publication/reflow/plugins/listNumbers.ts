@@ -1,7 +1,7 @@
-import { isElement } from "../dom/nodes.ts";
+import { isElement, localNameOf } from "../../../../core/dom/documentMembers.ts";
 
 export function isListItem(node: Node): node is HTMLLIElement {
-	return isElement(node) && /^li$/i.test(node.localName);
+	return isElement(node) && /^li$/i.test(localNameOf(node));
 }
 
 /** The number that an ordered list starts from. A reversed one counts down from the number of its items. */

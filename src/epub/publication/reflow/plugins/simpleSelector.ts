@@ -1,3 +1,9 @@
+import {
+	classListOf,
+	getAttribute,
+	hasAttribute,
+	localNameOf,
+} from "../../../../core/dom/documentMembers.ts";
 /** A selector as a record: all that is given must match, and one that says nothing never does. */
 export interface SimpleSelector {
 	tagName?: string;
@@ -34,14 +40,14 @@ function matches(selector: SimpleSelector, element: Element): boolean {
 	if (!tagName && !attributeName && classNames.length === 0) {
 		return false;
 	}
-	if (tagName && tagName !== element.localName) {
+	if (tagName && tagName !== localNameOf(element)) {
 		return false;
 	}
-	if (attributeName && attributeValue && element.getAttribute(attributeName) !== attributeValue) {
+	if (attributeName && attributeValue && getAttribute(element, attributeName) !== attributeValue) {
 		return false;
 	}
-	if (attributeName && !element.hasAttribute(attributeName)) {
+	if (attributeName && !hasAttribute(element, attributeName)) {
 		return false;
 	}
-	return classNames.every((name) => element.classList.contains(name));
+	return classNames.every((name) => classListOf(element).contains(name));
 }

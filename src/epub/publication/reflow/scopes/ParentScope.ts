@@ -1,3 +1,4 @@
+import { boxOf, offsetHeightOf, offsetTopOf } from "../../../../core/dom/documentMembers.ts";
 import { pathFromRoot } from "../dom/domSteps.ts";
 import type { Box } from "../dom/measuringRange.ts";
 import { isBoxVisible } from "../dom/nodes.ts";
@@ -79,18 +80,18 @@ export class ParentScope extends ReflowScope {
 	}
 
 	override getBoundingClientRect(): Box {
-		this.box ??= this.element.getBoundingClientRect();
+		this.box ??= boxOf(this.element);
 		return this.box;
 	}
 
 	/** The top of the border box, in the coordinates of the element's offset parent. */
 	getOffsetTop(): number {
-		this.offsetTop ??= this.element.offsetTop;
+		this.offsetTop ??= offsetTopOf(this.element);
 		return this.offsetTop;
 	}
 
 	getOffsetHeight(): number {
-		this.offsetHeight ??= this.element.offsetHeight;
+		this.offsetHeight ??= offsetHeightOf(this.element);
 		return this.offsetHeight;
 	}
 

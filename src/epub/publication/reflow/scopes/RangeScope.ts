@@ -1,3 +1,4 @@
+import { comparePositions, containsNode, ownerDocumentOf } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { type Box, measuringRange, objectsBetween, unionBox } from "../dom/measuringRange.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
@@ -92,7 +93,7 @@ export class RangeScope extends LeafScope {
 	}
 
 	private selectRun(): Range {
-		const range = measuringRange(this.parent.element.ownerDocument);
+		const range = measuringRange(ownerDocumentOf(this.parent.element));
 		range.setStartBefore(this.startNode);
 		range.setEndAfter(this.getEndNode());
 		return range;
@@ -100,10 +101,10 @@ export class RangeScope extends LeafScope {
 }
 
 function isAtOrAfter(node: Node, start: Node): boolean {
-	return node === start || (start.compareDocumentPosition(node) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
+	return node === start || (comparePositions(start, node) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
 }
 
 function isAtOrBefore(node: Node, end: Node): boolean {
-	const isBefore = (end.compareDocumentPosition(node) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
-	return isBefore || end.contains(node);
+	const isBefore = (comparePositions(end, node) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
+	return isBefore || containsNode(end, node);
 }

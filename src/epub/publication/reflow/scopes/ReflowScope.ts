@@ -1,3 +1,4 @@
+import { containsNode } from "../../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../../core/errors/InternalError.ts";
 import type { Box } from "../dom/measuringRange.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
@@ -57,7 +58,7 @@ export abstract class ReflowScope {
 	/** `deep` also counts what lies inside the scope's own node. */
 	containsNode(node: Node, deep = false): boolean {
 		const ownNode = this.getStartNode();
-		return deep ? ownNode.contains(node) : node === ownNode;
+		return deep ? containsNode(ownNode, node) : node === ownNode;
 	}
 
 	isLeaf(): boolean {

@@ -1,3 +1,4 @@
+import { rootOf } from "../../../../core/dom/documentMembers.ts";
 import type { RfElement } from "../dom/RfElement.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IReflowPageMeasurer } from "../reflowTypes.ts";
@@ -34,7 +35,7 @@ export class RootScope extends ParentScope {
 	override getOffsetTop(): number {
 		this.offsetFromRootElement ??=
 			this.getBoundingClientRect().top -
-			this.element.ownerDocument.documentElement.getBoundingClientRect().top;
+			(rootOf(this.element.ownerDocument)?.getBoundingClientRect().top ?? 0);
 		return this.offsetFromRootElement;
 	}
 

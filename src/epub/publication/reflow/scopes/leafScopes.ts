@@ -1,3 +1,4 @@
+import { boxOf } from "../../../../core/dom/documentMembers.ts";
 import type { Box } from "../dom/measuringRange.ts";
 import type { RfElement } from "../dom/RfElement.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
@@ -24,7 +25,7 @@ export class HiddenScope extends LeafScope {
 	}
 
 	override getBoundingClientRect(): Box {
-		return this.element.getBoundingClientRect();
+		return boxOf(this.element);
 	}
 
 	override getClientRectScalingFactor(): number {
@@ -101,7 +102,7 @@ export class AtomicElementScope extends LeafScope {
 	}
 
 	override getBoundingClientRect(): Box {
-		this.box ??= this.element.getBoundingClientRect();
+		this.box ??= boxOf(this.element);
 		return this.box;
 	}
 }
