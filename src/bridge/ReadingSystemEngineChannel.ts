@@ -8,6 +8,7 @@ import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { PublicationLoader } from "./PublicationLoader.ts";
 import { readFlag, readNumber, readRecord } from "./payloadFields.ts";
 import { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
+import { ReaderDocumentSearchChannel } from "./ReaderDocumentSearchChannel.ts";
 import { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
 import { ResourceProviderChannel } from "./ResourceProviderChannel.ts";
 import { rejectUnexpectedRequest } from "./responses.ts";
@@ -63,6 +64,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			name: "MainView",
 		});
 		new ViewChannel(mainView, this.#readerPublications);
+		new ReaderDocumentSearchChannel(engine.getReaderDocumentSearch(), mainView, this.#readerPublications);
 		const dataSources = new RandomAccessDataSourceChannel(
 			readFlag(webClientOptions, "enableNativeDataSourceRequests"),
 			useCustomProtocols,

@@ -6,7 +6,6 @@ import { rejectUnexpectedRequest } from "./responses.ts";
 const unavailableChannelIds: readonly ChannelId[] = [
 	"ANNOTATION_LAYER",
 	"CONTENT_POSITION_TIMELINE",
-	"READER_DOCUMENT_SEARCH",
 	"SYNC_MEDIA_TIMELINE",
 	"TTS",
 ];

@@ -11,6 +11,7 @@ import {
 	EngineEventListenerRegistry,
 } from "./events/EngineEventListenerRegistry.ts";
 import type { EngineEventMap } from "./events/EngineEventMap.ts";
+import { ReaderDocumentSearch } from "./search/ReaderDocumentSearch.ts";
 import { ReaderView } from "./view/ReaderView.ts";
 import type { PartialReaderViewOptions } from "./view/readerViewOptions.ts";
 
@@ -45,6 +46,7 @@ export class ReadingSystemEngine {
 	#formatAdapters: IFormatAdapter[] = [];
 	#readerPublications: IReaderPublication[] = [];
 	#readerViews: ReaderView[] = [];
+	readonly #readerDocumentSearch = new ReaderDocumentSearch();
 
 	constructor(options?: OptionsPatch<IReadingSystemEngineOptions>) {
 		this.#options = mergeOptions(options, defaultOptions);
@@ -89,6 +91,7 @@ export class ReadingSystemEngine {
 		for (const readerPublication of this.getReaderPublications()) {
 			this.#unload(readerPublication);
 		}
+		this.#readerDocumentSearch.destroy();
 		this.#formatAdapters = [];
 		this.#listeners.clear();
 		this.#internalListeners.clear();
@@ -124,6 +127,10 @@ export class ReadingSystemEngine {
 
 	getOptions(): IReadingSystemEngineOptions {
 		return copyOptions(this.#options);
+	}
+
+	getReaderDocumentSearch(): ReaderDocumentSearch {
+		return this.#readerDocumentSearch;
 	}
 
 	getReaderPublications(): IReaderPublication[] {

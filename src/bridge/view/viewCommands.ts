@@ -1,11 +1,11 @@
 import { Logger } from "../../core/logging/Logger.ts";
 import type { ReaderViewGestureType } from "../../core/readingsystem/viewEnumerations.ts";
-import type { IReaderDocument, IReaderPublication } from "../../engine/contracts/publication.ts";
+import type { IReaderPublication } from "../../engine/contracts/publication.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
 import { NativeSdkError } from "../bridgeErrors.ts";
 import type { BridgePayload } from "../envelopes.ts";
+import { findReaderDocuments } from "../findReaderDocuments.ts";
 import {
-	isRecord,
 	readFlag,
 	readList,
 	readNumber,
@@ -113,28 +113,4 @@ function addRenderer(view: ReaderView, payload: BridgePayload): void {
 	} else {
 		Logger.logError(`Unknown renderer type: ${type}`);
 	}
-}
-
-function findReaderDocuments(
-	references: readonly unknown[],
-	readerPublications: ReadonlyMap<number, IReaderPublication>,
-): IReaderDocument[] {
-	const readerDocuments: IReaderDocument[] = [];
-	const spines = new Map<number, readonly IReaderDocument[]>();
-	for (const reference of references.filter(isRecord)) {
-		const publicationId = readNumber(reference, "publicationId");
-		// Each call makes a new list, which adds up over the pages of a long PDF.
-		const spine = spines.get(publicationId) ?? readerPublications.get(publicationId)?.getSpine();
-		if (!spine) {
-			const message = `Got publicationId: ${publicationId}.`;
-			Logger.logError(new NativeSdkError("READER_PUBLICATION_NOT_FOUND", message));
-			continue;
-		}
-		spines.set(publicationId, spine);
-		const readerDocument = spine[readNumber(reference, "readerDocumentIndex")];
-		if (readerDocument) {
-			readerDocuments.push(readerDocument);
-		}
-	}
-	return readerDocuments;
 }

@@ -1,0 +1,87 @@
+import { logFailure } from "../core/logging/logFailure.ts";
+import type { AsyncTaskQueue } from "../core/tasks/AsyncTaskQueue.ts";
+import type { IReaderDocument } from "../engine/contracts/publication.ts";
+import type { ReaderDocumentEngineEvent } from "../engine/events/documentEvents.ts";
+import type { TextSearchQuery } from "../engine/search/SearchQuery.ts";
+import type { SearchHit } from "../engine/search/searchTypes.ts";
+import type { ReaderView } from "../engine/view/ReaderView.ts";
+
+export type SearchedView = Pick<
+	ReaderView,
+	"addEngineEventListener" | "getReaderDocumentsLoadedForRendering" | "removeEngineEventListener"
+>;
+
+export interface SearchAgentCallbacks {
+	onAdd(readerDocument: IReaderDocument, hits: readonly SearchHit[]): void;
+	onRemove(readerDocument: IReaderDocument): void;
+}
+
+/** Tells which hits of one query lie in the documents that the view has loaded. */
+export class SearchAgent {
+	readonly #view: SearchedView;
+	readonly #query: TextSearchQuery;
+	/** Shared with the agents before and after this one, so that their news come in order. */
+	readonly #queue: AsyncTaskQueue;
+	readonly #callbacks: SearchAgentCallbacks;
+	/** Their hits were told, and not taken back yet. */
+	readonly #activeDocuments = new Set<IReaderDocument>();
+	#destroyed = false;
+
+	constructor(
+		view: SearchedView,
+		query: TextSearchQuery,
+		queue: AsyncTaskQueue,
+		callbacks: SearchAgentCallbacks,
+	) {
+		this.#view = view;
+		this.#query = query;
+		this.#queue = queue;
+		this.#callbacks = callbacks;
+		view.addEngineEventListener("readerDocumentLoaded", this.#handleLoaded);
+		view.addEngineEventListener("readerDocumentUnloaded", this.#handleUnloaded);
+		for (const readerDocument of view.getReaderDocumentsLoadedForRendering()) {
+			this.#schedule(() => this.#add(readerDocument));
+		}
+	}
+
+	/** All hits that were told are taken back. */
+	destroy(): void {
+		this.#destroyed = true;
+		this.#view.removeEngineEventListener("readerDocumentLoaded", this.#handleLoaded);
+		this.#view.removeEngineEventListener("readerDocumentUnloaded", this.#handleUnloaded);
+		for (const readerDocument of this.#activeDocuments) {
+			this.#schedule(() => this.#remove(readerDocument));
+		}
+	}
+
+	getQuery(): TextSearchQuery {
+		return this.#query;
+	}
+
+	readonly #handleLoaded = ({ readerDocument }: ReaderDocumentEngineEvent) =>
+		this.#schedule(() => this.#add(readerDocument));
+
+	readonly #handleUnloaded = ({ readerDocument }: ReaderDocumentEngineEvent) =>
+		this.#schedule(() => this.#remove(readerDocument));
+
+	#schedule(task: () => Promise<void> | void): void {
+		this.#queue.scheduleTask(task).catch(logFailure);
+	}
+
+	async #add(readerDocument: IReaderDocument): Promise<void> {
+		if (this.#destroyed || this.#activeDocuments.has(readerDocument)) {
+			return;
+		}
+		const hits = await this.#query.execute([readerDocument]).takeRemaining();
+		if (!this.#destroyed) {
+			this.#activeDocuments.add(readerDocument);
+			this.#callbacks.onAdd(readerDocument, hits);
+		}
+	}
+
+	#remove(readerDocument: IReaderDocument): void {
+		if (this.#activeDocuments.delete(readerDocument)) {
+			this.#callbacks.onRemove(readerDocument);
+		}
+	}
+}

@@ -1,0 +1,49 @@
+import type { IReaderDocument } from "../contracts/publication.ts";
+import { SearchResultCache } from "./SearchResultCache.ts";
+import { SearchResultIterator } from "./SearchResultIterator.ts";
+import type { IReaderDocumentSearcher, SearchHit } from "./searchTypes.ts";
+import { TextSearcher } from "./TextSearcher.ts";
+import type { ITextSearchQueryOptions } from "./textSearchOptions.ts";
+
+/** Searches documents, each of them once in its life. */
+abstract class SearchQuery {
+	readonly #searcher: IReaderDocumentSearcher;
+	readonly #caches = new Map<IReaderDocument, SearchResultCache>();
+
+	protected constructor(searcher: IReaderDocumentSearcher) {
+		this.#searcher = searcher;
+	}
+
+	/** The hits come in the order of the documents. */
+	execute(readerDocuments: readonly IReaderDocument[]): SearchResultIterator {
+		return new SearchResultIterator(this.#iterate([...readerDocuments]));
+	}
+
+	async *#iterate(readerDocuments: readonly IReaderDocument[]): AsyncGenerator<SearchHit, void> {
+		for (const readerDocument of readerDocuments) {
+			yield* this.#getCache(readerDocument).iterate();
+		}
+	}
+
+	#getCache(readerDocument: IReaderDocument): SearchResultCache {
+		let cache = this.#caches.get(readerDocument);
+		if (!cache) {
+			cache = new SearchResultCache(readerDocument, this.#searcher);
+			this.#caches.set(readerDocument, cache);
+		}
+		return cache;
+	}
+}
+
+export class TextSearchQuery extends SearchQuery {
+	constructor(text: string, options: ITextSearchQueryOptions) {
+		super(new TextSearcher(text, options));
+	}
+}
+
+/** Searches in a way of the caller's own. */
+export class CustomSearchQuery extends SearchQuery {
+	constructor(searcher: IReaderDocumentSearcher) {
+		super(searcher);
+	}
+}

@@ -1,0 +1,45 @@
+import type { SearchHit } from "./searchTypes.ts";
+
+/** The hits of one execution of a query, found as they are asked for. */
+export class SearchResultIterator implements AsyncIterableIterator<SearchHit, void> {
+	readonly #hits: AsyncIterator<SearchHit, void>;
+	/** Each call goes on where the one before it ended. */
+	#lastCall: Promise<unknown> = Promise.resolve();
+
+	constructor(hits: AsyncIterator<SearchHit, void>) {
+		this.#hits = hits;
+	}
+
+	[Symbol.asyncIterator](): this {
+		return this;
+	}
+
+	next(): Promise<IteratorResult<SearchHit, void>> {
+		return this.#queue(() => this.#hits.next());
+	}
+
+	/** Fewer when no more remain. */
+	take(amount: number): Promise<SearchHit[]> {
+		return this.#queue(async () => {
+			const taken: SearchHit[] = [];
+			while (taken.length < amount) {
+				const result = await this.#hits.next();
+				if (result.done) {
+					break;
+				}
+				taken.push(result.value);
+			}
+			return taken;
+		});
+	}
+
+	takeRemaining(): Promise<SearchHit[]> {
+		return this.take(Number.POSITIVE_INFINITY);
+	}
+
+	#queue<T>(call: () => Promise<T>): Promise<T> {
+		const result = this.#lastCall.then(call);
+		this.#lastCall = result.catch(() => {});
+		return result;
+	}
+}
