@@ -7,6 +7,7 @@ export interface ContentsEntry {
 }
 
 interface NavigationItem {
+	id: number;
 	children: NavigationItem[];
 	locator: unknown;
 	textContent: string;
@@ -17,7 +18,7 @@ interface TapEvent {
 	relativeClientX: number;
 }
 
-interface LoadResponse {
+export interface LoadResponse {
 	publicationId: number;
 	publication: {
 		type: string;
@@ -58,6 +59,8 @@ export class BookHost {
 	#rendererOptions: object = {};
 	/** Shows around and between pages. */
 	pageColour = "#fff";
+	/** By the id of their entry in the contents. */
+	readonly #chapterTitles = new Map<number, string>();
 	#lastTurn: Promise<unknown> = Promise.resolve();
 
 	constructor(host: DevHost) {
@@ -231,13 +234,28 @@ export class BookHost {
 		}
 	}
 
+	/** Empty where no chapter of the contents begins before the place. */
+	async fetchChapterTitle(locator: unknown): Promise<string> {
+		const { result } = await this.#host.request<{
+			result: Record<"itemsBefore" | "itemsInRange", { navigationItemId: number }[]>;
+		}>("READER_PUBLICATION", "IReaderPublicationFetchNavigationItemReferencesRequest", {
+			publicationId: this.publicationId,
+			locator,
+			options: { collectionTypes: ["TOC"], greedy: true },
+		});
+		const item = result.itemsInRange[0] ?? result.itemsBefore[result.itemsBefore.length - 1];
+		return (item && this.#chapterTitles.get(item.navigationItemId)) ?? "";
+	}
+
 	async fetchContents(): Promise<ContentsEntry[]> {
 		const { publicationNavigation } = await this.#host.request<{
 			publicationNavigation: { navigationCollections: { type: string; children: NavigationItem[] }[] };
 		}>("READER_PUBLICATION", "IReaderPublicationNavigationRequest", { publicationId: this.publicationId });
+		this.#chapterTitles.clear();
 		const entries: ContentsEntry[] = [];
 		const add = (items: readonly NavigationItem[], depth: number) => {
-			for (const { children, locator, textContent } of items) {
+			for (const { children, id, locator, textContent } of items) {
+				this.#chapterTitles.set(id, textContent);
 				if (locator) {
 					entries.push({ depth, label: textContent, locator });
 				}
