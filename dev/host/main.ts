@@ -1,5 +1,6 @@
 import { BookHost } from "./BookHost.ts";
 import { DevHost, type Envelope } from "./DevHost.ts";
+import { PositionDisplay } from "./PositionDisplay.ts";
 
 declare global {
 	interface Window {
@@ -18,6 +19,7 @@ const renderer = element<HTMLSelectElement>("renderer");
 window.devHost = new DevHost();
 window.bookHost = new BookHost(window.devHost);
 const host = window.bookHost;
+const position = new PositionDisplay(window.devHost);
 
 window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
 
@@ -57,7 +59,9 @@ async function run(action: () => Promise<unknown>): Promise<void> {
 async function open(bytes: Blob): Promise<void> {
 	status.textContent = "Opening";
 	await run(async () => {
-		await host.open(bytes);
+		const book = await host.open(bytes);
+		// Counting goes on while the book is read; it fails when the book is closed.
+		position.start(book).catch(() => {});
 		contents.replaceChildren(new Option("Contents", ""));
 		for (const { depth, label, locator } of await host.fetchContents()) {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));
