@@ -1,6 +1,7 @@
 import { BookHost } from "./BookHost.ts";
 import { DevHost, type Envelope } from "./DevHost.ts";
 import { SearchControls } from "./SearchControls.ts";
+import { PositionDisplay } from "./PositionDisplay.ts";
 
 declare global {
 	interface Window {
@@ -20,6 +21,7 @@ window.devHost = new DevHost();
 window.bookHost = new BookHost(window.devHost);
 const host = window.bookHost;
 const search = new SearchControls(window.devHost, host);
+const position = new PositionDisplay(window.devHost);
 
 window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
 
@@ -59,7 +61,10 @@ async function run(action: () => Promise<unknown>): Promise<void> {
 async function open(bytes: Blob): Promise<void> {
 	status.textContent = "Opening";
 	await run(async () => {
-		search.load(await host.open(bytes));
+		const book = await host.open(bytes);
+		search.load(book);
+		// Counting goes on while the book is read; it fails when the book is closed.
+		position.start(book).catch(() => {});
 		contents.replaceChildren(new Option("Contents", ""));
 		for (const { depth, label, locator } of await host.fetchContents()) {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));

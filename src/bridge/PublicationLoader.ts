@@ -7,7 +7,6 @@ import type { IPublication } from "../core/publication/IPublication.ts";
 import { URL } from "../core/url/URL.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
-import type { BridgeChannel } from "./BridgeChannel.ts";
 import { BridgeResourceProvider } from "./BridgeResourceProvider.ts";
 import { BridgeUrls, type INativeResourceMetadata } from "./BridgeUrls.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
@@ -15,12 +14,13 @@ import type { BridgePayload } from "./envelopes.ts";
 import { createHostDecryption } from "./hostDecryption.ts";
 import { readFlag, readList, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import type { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
+import type { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
 
 interface LoaderSurroundings {
 	dataSources: RandomAccessDataSourceChannel;
 	engine: ReadingSystemEngine;
 	/** Carries the requests for decryption. */
-	readerPublicationChannel: Pick<BridgeChannel, "sendRequest">;
+	readerPublicationChannel: Pick<ReaderPublicationChannel, "handleReaderPublicationUnloaded" | "sendRequest">;
 	/** Filled here, by publication id. */
 	readerPublications: Map<number, IReaderPublication>;
 	useCustomProtocols: boolean;
@@ -133,6 +133,7 @@ export class PublicationLoader {
 		const { readerPublications } = this.#surroundings;
 		const readerPublication = readerPublications.get(publicationId);
 		readerPublications.delete(publicationId);
+		this.#surroundings.readerPublicationChannel.handleReaderPublicationUnloaded(publicationId);
 		const publication = readerPublication?.getSourcePublication();
 		readerPublication?.destroy();
 		publication?.destroy();

@@ -5,6 +5,8 @@ import type { IReaderPublication, LocatorInput } from "../engine/contracts/publi
 import type { ReaderView } from "../engine/view/ReaderView.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
+import type { ContentPositionTimelineChannel } from "./ContentPositionTimelineChannel.ts";
+import { createContentPositionTimeline } from "./createContentPositionTimeline.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { ResourceStreams } from "./ResourceStreams.ts";
@@ -19,15 +21,18 @@ type PublicationRequest = (
 export class ReaderPublicationChannel extends BridgeChannel {
 	readonly #view: Pick<ReaderView, "getReaderPublications" | "refresh">;
 	readonly #readerPublications: ReadonlyMap<number, IReaderPublication>;
+	readonly #contentPositionTimelineChannel: ContentPositionTimelineChannel;
 	readonly #streams = new ResourceStreams();
 
 	constructor(
 		view: Pick<ReaderView, "getReaderPublications" | "refresh">,
 		readerPublications: ReadonlyMap<number, IReaderPublication>,
+		contentPositionTimelineChannel: ContentPositionTimelineChannel,
 	) {
 		super();
 		this.#view = view;
 		this.#readerPublications = readerPublications;
+		this.#contentPositionTimelineChannel = contentPositionTimelineChannel;
 	}
 
 	getChannelId(): ChannelId {
@@ -48,6 +53,9 @@ export class ReaderPublicationChannel extends BridgeChannel {
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		switch (payload.type) {
+			case "IReaderPublicationCreateEpubContentPositionTimelineRequest":
+			case "IReaderPublicationCreatePdfContentPositionTimelineRequest":
+				return createResponse(payload, await this.#createContentPositionTimeline(payload));
 			case "IReaderPublicationResourceStreamStartRequest":
 				return createResponse(payload, await this.resourceStreamStart(payload));
 			case "IReaderPublicationResourceStreamNextRequest":
@@ -66,6 +74,11 @@ export class ReaderPublicationChannel extends BridgeChannel {
 			throw new NativeSdkError("READER_PUBLICATION_NOT_FOUND", `No publication with id ${id}`);
 		}
 		return publication;
+	}
+
+	/** Called before the publication is destroyed. */
+	handleReaderPublicationUnloaded(publicationId: number): void {
+		this.#contentPositionTimelineChannel.handlePublicationUnloaded(publicationId);
 	}
 
 	/** The options of pages that the reader sees take effect at once. */
@@ -88,6 +101,25 @@ export class ReaderPublicationChannel extends BridgeChannel {
 		}
 		const provider = publication.getEpubResourceProvider();
 		return this.#streams.start(provider, readText(payload, "resourceUrl"), payload.debugInvalidSizeDelta);
+	}
+
+	async #createContentPositionTimeline(payload: BridgePayload): Promise<object> {
+		const publication = this.getPublicationOrThrow(payload);
+		const publicationId = readNumber(payload, "publicationId");
+		const timelineId = readNumber(payload, "timelineId");
+		const timeline = await createContentPositionTimeline(publication, payload, (progress) =>
+			this.sendNotification({
+				type: "IReaderPublicationContentPositionTimelineCreateProgressNotification",
+				progress,
+				timelineId,
+			}),
+		);
+		this.#contentPositionTimelineChannel.addTimeline({ publicationId, timeline, timelineId });
+		return {
+			serializedData: timeline.toSerializedData(),
+			timelineLength: timeline.getLength(),
+			unit: timeline.getUnit(),
+		};
 	}
 }
 

@@ -4,6 +4,7 @@ import { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
 import { addUnavailableChannels } from "./addUnavailableChannels.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
+import { ContentPositionTimelineChannel } from "./ContentPositionTimelineChannel.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { PublicationLoader } from "./PublicationLoader.ts";
 import { readFlag, readNumber, readRecord } from "./payloadFields.ts";
@@ -70,10 +71,15 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			useCustomProtocols,
 		);
 		new ResourceProviderChannel(dataSources);
+		const contentPositionTimelineChannel = new ContentPositionTimelineChannel();
 		this.#loader = new PublicationLoader({
 			dataSources,
 			engine,
-			readerPublicationChannel: new ReaderPublicationChannel(mainView, this.#readerPublications),
+			readerPublicationChannel: new ReaderPublicationChannel(
+				mainView,
+				this.#readerPublications,
+				contentPositionTimelineChannel,
+			),
 			readerPublications: this.#readerPublications,
 			useCustomProtocols,
 		});

@@ -131,12 +131,16 @@ export interface IEpubContentLocation extends IContentLocation {
 	getPositions(): EpubContentLocationPositions;
 }
 
-/** A document that was made from one of the publication, with the changes that lie between them. */
-export interface IPreparedDocument {
-	getDomMutationRecords(): readonly DomMutationRecord[];
+/** A document as the publication has it. */
+export interface ISourceDocument {
 	getReaderDocument(): IEpubReaderDocument;
 	/** Shared with others: never change it. */
 	getSourceDocument(): Document;
+}
+
+/** A document that was made from one of the publication, with the changes that lie between them. */
+export interface IPreparedDocument extends ISourceDocument {
+	getDomMutationRecords(): readonly DomMutationRecord[];
 }
 
 /** Makes the locators and content locations of one publication. */
@@ -153,7 +157,7 @@ export interface IEpubLocatorContext {
 	createContentLocation(
 		start: DomPosition,
 		end: DomPosition | null,
-		document: IPreparedDocument,
+		document: ISourceDocument,
 	): IEpubContentLocation;
 	/** Takes positions in the prepared document, and maps them back. */
 	createContentLocationFromPreparedDom(

@@ -230,6 +230,87 @@ it("follows links and the table of contents, and hears taps and keys", async () 
 	await expect.poll(async () => (await readPage(page)).text).toContain("What the oil costs");
 });
 
+it("numbers the positions in a book, and the same ones again from what the host has stored", async () => {
+	const page = await restart(epub);
+	const answers = await page.evaluate(async () => {
+		const { bookHost, devHost } = window;
+		const bytes = await (await fetch("book")).blob();
+		const progress: unknown[] = [];
+		devHost.listen((notification) => {
+			if (notification.type === "IReaderPublicationContentPositionTimelineCreateProgressNotification") {
+				progress.push(notification.progress);
+			}
+		});
+		const ask = (action: string, fields: object) =>
+			devHost
+				.request("CONTENT_POSITION_TIMELINE", `IContentPositionTimeline${action}Request`, {
+					timelineId: 7,
+					...fields,
+				})
+				.catch((error: Error) => error.message);
+		const create = (fields: object, format = "Epub") =>
+			devHost
+				.request("READER_PUBLICATION", `IReaderPublicationCreate${format}ContentPositionTimelineRequest`, {
+					publicationId: bookHost.publicationId,
+					readerDocumentIndexes: [1, 2],
+					timelineId: 7,
+					...fields,
+				})
+				.catch((error: Error) => error.message);
+		const results = [];
+		let serializedData: unknown = "";
+		for (let opened = 0; opened < 2; opened++) {
+			bookHost.close();
+			await bookHost.load(bytes);
+			const created = await create({ options: { unit: "WORDS", serializedData } });
+			({ serializedData } = created as { serializedData: unknown });
+			const { locator } = (await ask("FetchLocator", { contentPosition: 30 })) as { locator: unknown };
+			const range = (await ask("FetchLocatorAsRange", { startPosition: 30, endPosition: null })) as {
+				locator: unknown;
+			};
+			results.push([
+				created,
+				await ask("FetchTimelinePosition", { locator }),
+				await ask("FetchTimelineRange", { locator: range.locator }),
+				await ask("IntersectsLocator", { locator }),
+				await devHost.request("READER_PUBLICATION", "IReaderPublicationLocationTextContentRequest", {
+					locator: range.locator,
+					publicationId: bookHost.publicationId,
+				}),
+			]);
+		}
+		const errors = [
+			await create({ readerDocumentIndexes: [0, 9] }),
+			await create({}, "Pdf"),
+			await create({ options: { unit: "MILES" } }),
+		];
+		bookHost.close();
+		return { errors: [...errors, await ask("FetchLocator", { contentPosition: 0 })], progress, results };
+	});
+	const type = (name: string) => ({ type: expect.stringContaining(name) });
+	const [counted, stored] = answers.results;
+	expect(stored).toEqual(counted);
+	expect(counted).toEqual([
+		{
+			...type("Create"),
+			serializedData: expect.any(String),
+			timelineLength: expect.any(Number),
+			unit: "WORDS",
+		},
+		{ ...type("Position"), timelinePosition: 30 },
+		{ ...type("Range"), timelineRange: { end: 31, start: 30 } },
+		{ ...type("Intersects"), result: true },
+		{ ...type("Text"), result: expect.stringMatching(/^\S+$/) },
+	]);
+	expect(answers.progress).toEqual([0, 0.5, 1, 1]);
+	expect(answers.errors).toEqual([
+		"INVALID_READER_DOCUMENT_INDEX: Expected index between 0 and 4. Got: 9",
+		"INVALID_PUBLICATION_ID: Expected PDF publication, got application/epub+zip",
+		"UNSUPPORTED_CONTENT_POSITION_TIMELINE_UNIT: MILES",
+		"INVALID_CONTENT_POSITION_TIMELINE_ID: 7",
+	]);
+});
+
 it("shows a chapter that failed to load after a retry, and the others meanwhile", async () => {
 	const page = await restart(epub);
 	await page.route("**/harbour.xhtml", (route) => route.abort());

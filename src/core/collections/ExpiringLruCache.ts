@@ -70,6 +70,10 @@ export class ExpiringLruCache<Key, Value> {
 		this.#store(key, value, size, 1);
 	}
 
+	isHeld(key: Key): boolean {
+		return (this.#entries.get(key)?.value.holds ?? 0) > 0;
+	}
+
 	/** Answers how many holds remain. */
 	release(key: Key): number {
 		const entry = this.#entries.get(key)?.value;

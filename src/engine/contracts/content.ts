@@ -68,9 +68,13 @@ export interface IContentResolver {
 	getTextContentBefore(maxLength: number): string;
 }
 
+/** A link or emphasised words in the text of a block. */
 export interface ContentBlockMark {
-	type: ContentBlockMarkType;
-	[field: string]: unknown;
+	/** Of the element that makes the mark. */
+	readonly attributes: readonly ContentBlockAttribute[];
+	readonly endOffset: number;
+	readonly startOffset: number;
+	readonly type: ContentBlockMarkType;
 }
 
 export interface ContentBlockDataOptions {

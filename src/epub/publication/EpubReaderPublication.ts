@@ -38,6 +38,11 @@ import { fetchPublicationNavigation } from "./navigation/fetchPublicationNavigat
 import type { ReflowPluginOptions } from "./reflow/pluginOptions.ts";
 import { ReflowEngineProvider } from "./reflow/ReflowEngineProvider.ts";
 import { PublicationResources } from "./resources/PublicationResources.ts";
+import {
+	buildEpubContentPositionTimeline,
+	type EpubContentPositionTimelineOptions,
+} from "./timelines/buildEpubContentPositionTimeline.ts";
+import { EpubCharacterCounter, EpubWordCounter } from "./timelines/unitCounters.ts";
 import { rejectSyncMediaTimeline } from "./unavailableParts.ts";
 
 type GivenOptions = OptionsPatch<IEpubReaderPublicationOptions>;
@@ -211,24 +216,35 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 		return hasOnlyFixedPages ? [CHARACTERS, DOCUMENTS, WORDS, PAGES] : [CHARACTERS, DOCUMENTS, WORDS];
 	}
 
-	/** Throws at once for a unit that it doesn't know. */
+	/** Counts characters without options. Throws at once for a unit that it doesn't know. */
 	createContentPositionTimeline(
 		readerDocuments: readonly IReaderDocument[],
-		options?: { name?: string; unit?: ContentPositionTimelineUnit },
+		options?: EpubContentPositionTimelineOptions | null,
 		onProgress?: TimelineProgressCallback,
 	): Promise<IContentPositionTimeline> {
-		const unit = options?.unit ?? ContentPositionTimelineUnit.CHARACTERS;
-		if (unit !== ContentPositionTimelineUnit.DOCUMENTS && unit !== ContentPositionTimelineUnit.PAGES) {
-			const type = EpubFormatAdapterErrorType.UNSUPPORTED_CONTENT_POSITION_TIMELINE_UNIT;
-			throw new EpubFormatAdapterError(type, unit);
+		const { CHARACTERS, DOCUMENTS, PAGES, WORDS } = ContentPositionTimelineUnit;
+		const unit = options ? options.unit : CHARACTERS;
+		switch (unit) {
+			case CHARACTERS:
+			case WORDS: {
+				const UnitCounter = unit === WORDS ? EpubWordCounter : EpubCharacterCounter;
+				const counter = new UnitCounter(options?.mappingOptions);
+				return buildEpubContentPositionTimeline(this, readerDocuments, counter, options, onProgress);
+			}
+			case DOCUMENTS:
+			case PAGES:
+				return ReaderDocumentContentPositionTimelineBuilder.createTimeline(
+					unit,
+					readerDocuments,
+					this,
+					options?.name,
+					onProgress,
+				);
+			default: {
+				const type = EpubFormatAdapterErrorType.UNSUPPORTED_CONTENT_POSITION_TIMELINE_UNIT;
+				throw new EpubFormatAdapterError(type, String(unit));
+			}
 		}
-		return ReaderDocumentContentPositionTimelineBuilder.createTimeline(
-			unit,
-			readerDocuments,
-			this,
-			options?.name,
-			onProgress,
-		);
 	}
 
 	getAvailableSyncMediaFormats(): SyncMediaFormat[] {

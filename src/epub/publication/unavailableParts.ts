@@ -1,10 +1,5 @@
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../documents/EpubFormatAdapterError.ts";
 
-/** Content blocks are not read yet. */
-export function rejectContentBlocks(): Promise<never> {
-	return reject(EpubFormatAdapterErrorType.FAILED_TO_RESOLVE_CONTENT_BLOCK, "Content blocks");
-}
-
 /** Nothing can be read aloud yet. */
 export function rejectSyncMediaTimeline(): Promise<never> {
 	return reject(EpubFormatAdapterErrorType.INVALID_SYNC_MEDIA_TIMELINE, "Synchronized media");

@@ -1,11 +1,10 @@
 /// <reference types="vite/client" />
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { EpubOcfResourceProvider } from "../../../src/containers/epub/EpubOcfResourceProvider.ts";
 import { URL } from "../../../src/core/url/URL.ts";
 import { contentRootOf, domPositionFromPoint } from "../../../src/epub/documents/dom/domPositions.ts";
 import type { EpubReaderPublication } from "../../../src/epub/publication/EpubReaderPublication.ts";
 import { EpubContentLocation } from "../../../src/epub/publication/locations/EpubContentLocation.ts";
-import { loadPublication, openBook, writeBook } from "./openBook.ts";
+import { openArchive, openBook, writeBook } from "./openBook.ts";
 
 const books = import.meta.glob<string>("../../../../shared/data/books/georgia-cfi.epub", {
 	query: "?url",
@@ -181,17 +180,8 @@ describe("a CFI", () => {
 	});
 
 	it.skipIf(Object.keys(books).length === 0)("comes back to the place it was made for", async () => {
-		const bytes = await (await fetch(Object.values(books)[0] ?? "")).blob();
-		const container = await EpubOcfResourceProvider.createFromBlob(bytes);
-		const publication = container.getDefaultPublication();
-		if (!publication) {
-			throw new Error("no publication");
-		}
-		const { engine, readerPublication } = await loadPublication(publication);
-		closeBook = () => {
-			engine.destroy();
-			container.destroy();
-		};
+		const { readerPublication, close } = await openArchive(Object.values(books)[0] ?? "");
+		closeBook = close;
 		const context = readerPublication.getLocatorContext();
 		const [readerDocument] = readerPublication.getSpine().slice(-1);
 		const root = readerDocument && contentRootOf(await readerDocument.fetchDomDocument());

@@ -1,4 +1,5 @@
 import { vi } from "vitest";
+import { EpubOcfResourceProvider } from "../../../src/containers/epub/EpubOcfResourceProvider.ts";
 import type { EpubPublication } from "../../../src/containers/epub/EpubPublication.ts";
 import { ReadingSystemEngine } from "../../../src/engine/ReadingSystemEngine.ts";
 import type { PartialReaderViewOptions } from "../../../src/engine/view/readerViewOptions.ts";
@@ -46,6 +47,24 @@ export async function loadPublication(publication: EpubPublication, options?: ob
 export async function openBook(parts: BookParts, options?: object) {
 	const { publication, backing } = await createBook(parts);
 	return { backing, ...(await loadPublication(publication, options)) };
+}
+
+/** Opens an archive. Closing the book closes its container too. */
+export async function openArchive(url: string) {
+	const container = await EpubOcfResourceProvider.createFromBlob(await (await fetch(url)).blob());
+	const publication = container.getDefaultPublication();
+	if (!publication) {
+		throw new Error("no publication");
+	}
+	const { engine, readerPublication } = await loadPublication(publication);
+	return {
+		engine,
+		readerPublication,
+		close() {
+			engine.destroy();
+			container.destroy();
+		},
+	};
 }
 
 /** Shows all chapters in a view of 400 by 600 pixels. */

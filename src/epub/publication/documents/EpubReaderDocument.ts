@@ -1,7 +1,7 @@
 import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
 import type { Locator } from "../../../core/locators/Locator.ts";
 import { SyncMediaFormat } from "../../../core/readingsystem/syncMediaEnumerations.ts";
-import type { IContentBlockTree } from "../../../engine/contracts/content.ts";
+import type { ContentBlockDataOptions } from "../../../engine/contracts/content.ts";
 import type { ViewportDimensions } from "../../../engine/contracts/publication.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubReaderDocument } from "../../contracts.ts";
@@ -13,6 +13,7 @@ import {
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { prepareSameOriginDocumentView } from "../../documents/view/sameOriginViewPreparation.ts";
+import type { EpubContentBlockTree } from "../blocks/EpubContentBlockTree.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import type { IPageCountEstimator } from "../estimation/pageCountEstimation.ts";
 import { EpubContentLocation } from "../locations/EpubContentLocation.ts";
@@ -21,7 +22,6 @@ import { createDomRange, getDocumentEnd } from "../locations/locationsInDocument
 import type { ReflowedPageIterator } from "../pages/ReflowedPageIterator.ts";
 import type { ReflowEngineProvider } from "../reflow/ReflowEngineProvider.ts";
 import type { PublicationResources } from "../resources/PublicationResources.ts";
-import { rejectContentBlocks } from "../unavailableParts.ts";
 
 /** What all documents of a publication work with. */
 export interface ReaderDocumentTools {
@@ -72,16 +72,32 @@ export abstract class EpubReaderDocument implements IEpubReaderDocument {
 		return document;
 	}
 
-	fetchContentBlockTree(): Promise<IContentBlockTree> {
-		return rejectContentBlocks();
+	async fetchContentBlockTree(): Promise<EpubContentBlockTree> {
+		const { locatorContext, resources } = this.tools;
+		const document = await this.fetchDomDocument();
+		return resources.getContentDocumentCache().getContentBlockTree(this, document, locatorContext);
 	}
 
-	fetchContentBlocks(): Promise<unknown> {
-		return rejectContentBlocks();
+	/** Always with the blocks inside others. */
+	async fetchContentBlocks(options?: ContentBlockDataOptions): Promise<unknown> {
+		return (await this.fetchContentBlockTree()).toSerializableData({ ...options, recursive: true });
 	}
 
-	fetchLocatorForContentBlockData(): Promise<Locator> {
-		return rejectContentBlocks();
+	async fetchLocatorForContentBlockData(
+		blockData: object,
+		startOffset?: number,
+		length?: number,
+	): Promise<Locator> {
+		const { id } = blockData as { id?: unknown };
+		const tree = await this.fetchContentBlockTree();
+		const block = typeof id === "number" ? tree.getContentBlockById(id) : null;
+		if (!block) {
+			throw new EpubFormatAdapterError(
+				EpubFormatAdapterErrorType.CONTENT_BLOCK_NOT_FOUND,
+				`Failed to getContentBlockById: ${id}`,
+			);
+		}
+		return block.getLocator(startOffset, length);
 	}
 
 	fetchContentLocationForEntireDocument(): Promise<EpubContentLocation> {

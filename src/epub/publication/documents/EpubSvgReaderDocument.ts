@@ -1,3 +1,4 @@
+import type { ContentBlockDataOptions } from "../../../engine/contracts/content.ts";
 import type { ViewportDimensions } from "../../../engine/contracts/publication.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import {
@@ -28,6 +29,10 @@ export class EpubSvgReaderDocument extends EpubReaderDocument {
 		return this.createPage(
 			await buildSvgProcessedDocument(this, readerPublication.getOptions(), context, resources, viewport),
 		);
+	}
+
+	override async fetchContentBlocks(options?: ContentBlockDataOptions): Promise<unknown> {
+		return (await this.fetchContentBlockTree()).toSerializableData(options);
 	}
 
 	override getContentLocation(): EpubContentLocation {

@@ -23,7 +23,7 @@ function countChildren(parent: Element, weights: MediaWeights): number {
 			count += countCharacters(node.data);
 		} else if (isElement(node)) {
 			const name = localNameOf(node);
-			count += getWeight(name, weights);
+			count += getMediaWeight(name, weights);
 			if (name !== "svg" && !undisplayedElements.has(name)) {
 				count += countChildren(node, weights);
 			}
@@ -32,7 +32,7 @@ function countChildren(parent: Element, weights: MediaWeights): number {
 	return count;
 }
 
-function getWeight(name: string, weights: MediaWeights): number {
+export function getMediaWeight(name: string, weights: MediaWeights): number {
 	switch (name) {
 		case "img":
 		case "svg":

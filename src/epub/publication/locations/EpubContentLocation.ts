@@ -1,6 +1,6 @@
 import type { Locator } from "../../../core/locators/Locator.ts";
+import type { ContentBlockTargetFetchMode } from "../../../core/readingsystem/contentBlockEnumerations.ts";
 import type {
-	IContentBlockTarget,
 	IContentLocation,
 	IContentResolver,
 	NavigationItemReferenceOptions,
@@ -15,10 +15,11 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
+import type { EpubContentBlockTarget } from "../blocks/EpubContentBlockTarget.ts";
+import { fetchContentBlockTargets } from "../blocks/fetchContentBlockTargets.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import type { EpubNavigationItemReferences } from "../navigation/EpubPublicationNavigation.ts";
 import { fetchNavigationItemReferences } from "../navigation/fetchNavigationItemReferences.ts";
-import { rejectContentBlocks } from "../unavailableParts.ts";
 import { EpubContentResolver } from "./EpubContentResolver.ts";
 import {
 	areSpansEqual,
@@ -168,8 +169,8 @@ export class EpubContentLocation implements IEpubContentLocation {
 		return new EpubContentResolver(createDomRangeForReaderDocument(this, readerDocument, sourceDocument));
 	}
 
-	fetchContentBlockTargets(): Promise<IContentBlockTarget[]> {
-		return rejectContentBlocks();
+	fetchContentBlockTargets(fetchMode: ContentBlockTargetFetchMode): Promise<EpubContentBlockTarget[]> {
+		return fetchContentBlockTargets(this, fetchMode);
 	}
 
 	fetchNavigationItemReferences(

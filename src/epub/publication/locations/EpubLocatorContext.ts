@@ -11,6 +11,7 @@ import type {
 	IEpubContentLocation,
 	IEpubLocatorContext,
 	IPreparedDocument,
+	ISourceDocument,
 } from "../../contracts.ts";
 import { contentRootOf, resolveDomPosition } from "../../documents/dom/domPositions.ts";
 import { mapDomPositionBackward } from "../../documents/dom/positionMapping.ts";
@@ -70,7 +71,7 @@ export class EpubLocatorContext implements IEpubLocatorContext {
 	createContentLocation(
 		start: DomPosition,
 		end: DomPosition | null,
-		document: IPreparedDocument,
+		document: ISourceDocument,
 	): EpubContentLocation {
 		const readerDocument = document.getReaderDocument();
 		const sourceDocument = document.getSourceDocument();

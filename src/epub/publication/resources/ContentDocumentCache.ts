@@ -4,17 +4,29 @@ import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
-import type { IContentDocumentCache } from "../../contracts.ts";
+import type { IContentDocumentCache, IEpubReaderDocument } from "../../contracts.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
+import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
+import {
+	type ContentBlockHeader,
+	packContentBlockHeaders,
+	unpackContentBlockHeaders,
+} from "../blocks/contentBlockHeaders.ts";
+import { EpubContentBlockTree } from "../blocks/EpubContentBlockTree.ts";
+import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
 import { ParseCache } from "./ParseCache.ts";
 
 /** The parsed documents of one publication, which everybody shares and nobody changes. */
 export class ContentDocumentCache implements IContentDocumentCache {
 	readonly #xhtmlParses: ParseCache<XhtmlParser>;
 	readonly #xmlParses: ParseCache<Document>;
+	/** Small, and kept for every document that was ever divided into blocks. */
+	readonly #packedBlockHeaders = new Map<EpubContentDocument, Int32Array>();
+	/** Of documents whose parse is held. */
+	readonly #blockTrees = new Map<EpubContentDocument, EpubContentBlockTree>();
 
 	constructor(provider: IResourceProvider) {
 		this.#xhtmlParses = new ParseCache(provider, parseXhtml);
@@ -32,16 +44,49 @@ export class ContentDocumentCache implements IContentDocumentCache {
 	}
 
 	releaseXhtmlDocument(contentDocument: EpubContentDocument): void {
-		this.#xhtmlParses.release(contentDocument);
+		if (this.#xhtmlParses.release(contentDocument) === 0) {
+			this.#blockTrees.delete(contentDocument);
+		}
 	}
 
 	releaseXmlDocument(contentDocument: EpubContentDocument): void {
 		this.#xmlParses.release(contentDocument);
 	}
 
+	/** Takes the parse that the blocks are to be read from. */
+	getContentBlockTree(
+		readerDocument: IEpubReaderDocument,
+		document: Document,
+		locatorContext: EpubLocatorContext,
+	): EpubContentBlockTree {
+		const contentDocument = readerDocument.getSourceContentDocument();
+		const known = this.#blockTrees.get(contentDocument);
+		if (known?.getSourceDocument() === document) {
+			return known;
+		}
+		const headers = this.#getBlockHeaders(contentDocument, document);
+		const tree = new EpubContentBlockTree(readerDocument, document, headers, locatorContext);
+		if (this.#xhtmlParses.isHeld(contentDocument)) {
+			this.#blockTrees.set(contentDocument, tree);
+		}
+		return tree;
+	}
+
 	destroy(): void {
+		this.#blockTrees.clear();
+		this.#packedBlockHeaders.clear();
 		this.#xhtmlParses.destroy();
 		this.#xmlParses.destroy();
+	}
+
+	#getBlockHeaders(contentDocument: EpubContentDocument, document: Document): readonly ContentBlockHeader[] {
+		const packed = this.#packedBlockHeaders.get(contentDocument);
+		if (packed) {
+			return unpackContentBlockHeaders(packed);
+		}
+		const headers = new ContentBlockTreeBuilder().build(document);
+		this.#packedBlockHeaders.set(contentDocument, packContentBlockHeaders(headers));
+		return headers;
 	}
 }
 

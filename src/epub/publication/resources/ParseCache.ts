@@ -66,6 +66,10 @@ export class ParseCache<Result> {
 		return this.#parses.release(contentDocument);
 	}
 
+	isHeld(contentDocument: EpubContentDocument): boolean {
+		return this.#parses.isHeld(contentDocument);
+	}
+
 	destroy(): void {
 		this.#destroyed = true;
 		this.#parses.clear();

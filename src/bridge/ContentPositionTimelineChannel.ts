@@ -1,0 +1,80 @@
+import type { LocatorInput } from "../engine/contracts/publication.ts";
+import type { IContentPositionTimeline } from "../engine/contracts/timelines.ts";
+import { BridgeChannel } from "./BridgeChannel.ts";
+import { NativeSdkError } from "./bridgeErrors.ts";
+import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { readNumber } from "./payloadFields.ts";
+import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
+
+type TimelineRequest = (timeline: IContentPositionTimeline, payload: BridgePayload) => Promise<object>;
+
+export interface AddedTimeline {
+	publicationId: number;
+	timeline: IContentPositionTimeline;
+	/** Chosen by the host. */
+	timelineId: number;
+}
+
+/** Turns positions of the host's timelines into locators, and back. */
+export class ContentPositionTimelineChannel extends BridgeChannel {
+	readonly #timelines = new Map<unknown, AddedTimeline>();
+
+	getChannelId(): ChannelId {
+		return "CONTENT_POSITION_TIMELINE";
+	}
+
+	override handleIncomingNotification(): void {}
+
+	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
+		const request = requests.get(payload.type);
+		return request
+			? createResponse(payload, await request(this.#getTimeline(payload.timelineId), payload))
+			: rejectUnexpectedRequest(payload);
+	}
+
+	/** Takes the place of an earlier timeline with the same id. */
+	addTimeline(added: AddedTimeline): void {
+		this.#timelines.set(added.timelineId, added);
+	}
+
+	handlePublicationUnloaded(publicationId: number): void {
+		for (const added of Array.from(this.#timelines.values())) {
+			if (added.publicationId === publicationId) {
+				this.#timelines.delete(added.timelineId);
+			}
+		}
+	}
+
+	#getTimeline(timelineId: unknown): IContentPositionTimeline {
+		const added = this.#timelines.get(timelineId);
+		if (!added) {
+			throw new NativeSdkError("INVALID_CONTENT_POSITION_TIMELINE_ID", String(timelineId));
+		}
+		return added.timeline;
+	}
+}
+
+const requests: ReadonlyMap<string, TimelineRequest> = new Map(
+	Object.entries<TimelineRequest>({
+		async IContentPositionTimelineIntersectsLocatorRequest(timeline, { locator }) {
+			const publication = timeline.getReaderDocuments()[0]?.getReaderPublication();
+			const location = await publication?.fetchUnresolvedContentLocation(locator as LocatorInput);
+			return { result: location !== undefined && timeline.intersectsContentLocation(location) };
+		},
+		async IContentPositionTimelineFetchLocatorRequest(timeline, payload) {
+			const location = await timeline.fetchContentLocation(readNumber(payload, "contentPosition"));
+			return { locator: location.toJSON() };
+		},
+		async IContentPositionTimelineFetchLocatorAsRangeRequest(timeline, payload) {
+			const start = readNumber(payload, "startPosition");
+			const end = (payload.endPosition ?? undefined) as number | undefined;
+			return { locator: (await timeline.fetchContentLocationAsRange(start, end)).toJSON() };
+		},
+		IContentPositionTimelineFetchTimelinePositionRequest: async (timeline, { locator }) => ({
+			timelinePosition: await timeline.fetchTimelinePosition(locator as LocatorInput),
+		}),
+		IContentPositionTimelineFetchTimelineRangeRequest: async (timeline, { locator }) => ({
+			timelineRange: await timeline.fetchTimelineRange(locator as LocatorInput),
+		}),
+	}),
+);
