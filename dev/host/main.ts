@@ -1,5 +1,6 @@
 import { BookHost } from "./BookHost.ts";
 import { DevHost, type Envelope } from "./DevHost.ts";
+import { MarkControls } from "./MarkControls.ts";
 
 declare global {
 	interface Window {
@@ -18,6 +19,7 @@ const renderer = element<HTMLSelectElement>("renderer");
 window.devHost = new DevHost();
 window.bookHost = new BookHost(window.devHost);
 const host = window.bookHost;
+const marks = new MarkControls(window.devHost);
 
 window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
 
@@ -58,6 +60,7 @@ async function open(bytes: Blob): Promise<void> {
 	status.textContent = "Opening";
 	await run(async () => {
 		await host.open(bytes);
+		marks.load(host.title);
 		contents.replaceChildren(new Option("Contents", ""));
 		for (const { depth, label, locator } of await host.fetchContents()) {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));

@@ -4,7 +4,6 @@ import { rejectUnexpectedRequest } from "./responses.ts";
 
 /** Whoever builds one of these channels takes its id out of the list. */
 const unavailableChannelIds: readonly ChannelId[] = [
-	"ANNOTATION_LAYER",
 	"CONTENT_POSITION_TIMELINE",
 	"READER_DOCUMENT_SEARCH",
 	"SYNC_MEDIA_TIMELINE",

@@ -1,10 +1,11 @@
+import { childIndexOf } from "../../core/dom/childIndexOf.ts";
 import { isElement } from "./domSteps.ts";
 import { EpubCfiParser } from "./EpubCfiParser.ts";
 import { type CfiPlace, EpubCfiIntendedTargetType } from "./EpubCfiResolvedLocalPath.ts";
 import { EpubCfiResolvedPath } from "./EpubCfiResolvedPath.ts";
 import { EpubCfiResolvedTarget } from "./EpubCfiResolvedTarget.ts";
 import { resolveCfiOffset } from "./resolveCfiOffset.ts";
-import { getIndex, resolveLocalPath } from "./resolveLocalPath.ts";
+import { resolveLocalPath } from "./resolveLocalPath.ts";
 import type { IEpubCfiLocalPathNode, IEpubCfiPathNode, IEpubCfiRootNode } from "./syntaxTree.ts";
 
 /** The element whose referenced document is needed next. */
@@ -179,7 +180,7 @@ function getRootPlace(document: Node, documentUrl: string): CfiPlace | null {
 	return {
 		documentUrl,
 		container: root.parentNode,
-		offset: getIndex(root),
+		offset: childIndexOf(root),
 		intendedTargetType: EpubCfiIntendedTargetType.ELEMENT,
 		virtualTarget: null,
 	};

@@ -1,3 +1,4 @@
+import { childIndexOf } from "../../core/dom/childIndexOf.ts";
 import { isElement, isText } from "./domSteps.ts";
 import {
 	type CfiPlace,
@@ -33,17 +34,9 @@ export function resolveLocalPath(
 			resolved.virtualTarget === EpubCfiVirtualTarget.FIRST_CHILD ? 0 : node.childNodes.length;
 	} else if (node.parentNode) {
 		resolved.container = node.parentNode;
-		resolved.offset = getIndex(node);
+		resolved.offset = childIndexOf(node);
 	}
 	return resolved;
-}
-
-export function getIndex(node: Node): number {
-	let index = 0;
-	for (let before = node.previousSibling; before; before = before.previousSibling) {
-		index++;
-	}
-	return index;
 }
 
 function takeStep(resolved: EpubCfiResolvedLocalPath, node: Node, step: IEpubCfiElementStepNode): Node {

@@ -1,3 +1,4 @@
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import {
 	bodyOf,
 	childNodesOf,
@@ -8,7 +9,6 @@ import {
 	nextElementSiblingOf,
 	ownerDocumentOf,
 	parentOf,
-	previousSiblingOf,
 	rootOf,
 } from "../../../core/dom/documentMembers.ts";
 import { type DomMutationRecord, DomMutationType, type DomPosition } from "../../contracts.ts";
@@ -114,14 +114,6 @@ export function isDomPositionBeforePageBreak(
 	}
 	const order = compareDomPositions(position, pageEnd);
 	return order < 0 || (inclusive && order === 0);
-}
-
-export function childIndexOf(node: Node): number {
-	let index = 0;
-	for (let sibling = previousSiblingOf(node); sibling; sibling = previousSiblingOf(sibling)) {
-		index++;
-	}
-	return index;
 }
 
 function lengthOf(node: Node): number {

@@ -1,3 +1,4 @@
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import {
 	childNodesOf,
 	firstChildOf,
@@ -8,7 +9,6 @@ import {
 	previousSiblingOf,
 } from "../../../core/dom/documentMembers.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
-import { childIndexOf } from "../dom/domPositions.ts";
 
 /** The next node in document order under `root`, leaving out what is inside `node`. */
 export function nodeAfter(node: Node, root: Node): Node | null {

@@ -1,9 +1,10 @@
 import { binarySearch } from "../../../core/collections/binarySearch.ts";
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import { elementById, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import type { NavigationItemReferenceOptions } from "../../../engine/contracts/content.ts";
 import { NavigationItemReference, NavigationItemReferences } from "../../../engine/navigationReferences.ts";
-import { childIndexOf, contentRootOf } from "../../documents/dom/domPositions.ts";
+import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import { childAt } from "../../documents/geometry/nodeOrder.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import { createDomRangeForReaderDocument } from "../locations/locationsInDocument.ts";
