@@ -1,9 +1,13 @@
 import type { CDPSession } from "playwright-core";
-import { createBookOfChapters, createNovelBook } from "./books.ts";
+import { createBook, createBookOfChapters, createNovelBook } from "./books.ts";
+import { addMarks, createMarks } from "./marks.ts";
 import type { Benchmark, Figure } from "./measure.ts";
 import { closeReaders, type OpenReader, withReader } from "./openReader.ts";
+import { createChapter, createParagraphs } from "./texts.ts";
 
 export const close = closeReaders;
+
+const chapterLength = 100_000;
 
 const sleep = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -91,12 +95,13 @@ async function drag(devtools: CDPSession, points: Iterable<readonly [x: number, 
 }
 
 /** Turns pages by swiping on a slow phone. */
-async function measureFrames(renderer: string): Promise<Figure[]> {
+async function measureFrames(renderer: string, marks: readonly string[] = []): Promise<Figure[]> {
 	const swipes = 5;
 	const durationMs = 300;
 	const use = async (reader: OpenReader): Promise<Figure[]> => {
 		await open(reader, renderer, { animationDurationMs: durationMs });
-		await sleep(1000);
+		await addMarks(reader.page, marks);
+		await sleep(2000);
 		const { devtools, page } = reader;
 		const isScrolled = renderer === "SINGLE_DOCUMENT_SCROLL";
 		let late = 0;
@@ -133,7 +138,7 @@ async function measureFrames(renderer: string): Promise<Figure[]> {
 			{ of: "a turn by command, beyond its animation", value: settled - durationMs, unit: "ms" },
 		];
 	};
-	return withReader(createNovelBook(100_000), use, 6);
+	return withReader(createBook({ chapters: [createChapter(chapterLength)] }), use, 6);
 }
 
 interface Traffic {
@@ -175,6 +180,9 @@ async function measureBridge(book: Uint8Array): Promise<{ drag: Traffic; turn: T
 	});
 }
 
+/** Some 50 on each of the first pages. */
+const manyMarks = createMarks(createParagraphs(chapterLength), 15, 30).slice(0, 800);
+
 const renderers = ["SINGLE_PAGE_SWIPE", "SPREAD_SWIPE", "FLIP_BOOK", "STACK", "SINGLE_DOCUMENT_SCROLL"];
 
 export const benchmarks: Benchmark[] = [
@@ -193,6 +201,10 @@ export const benchmarks: Benchmark[] = [
 	...renderers.map((renderer) => ({
 		name: `Swipes, slowed 6 times: ${renderer}`,
 		run: () => measureFrames(renderer),
+	})),
+	...renderers.map((renderer) => ({
+		name: `Swipes over 50 marks, slowed 6 times: ${renderer}`,
+		run: () => measureFrames(renderer, manyMarks),
 	})),
 	{
 		name: "Bridge",

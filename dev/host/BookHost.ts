@@ -16,6 +16,7 @@ interface NavigationItem {
 interface TapEvent {
 	readerDocumentEventState: string;
 	relativeClientX: number;
+	target: { frameworkComponent: string } | null;
 }
 
 export interface LoadResponse {
@@ -96,9 +97,11 @@ export class BookHost {
 		}
 	}
 
-	/** The edges of the screen turn the page, unless a link lies there. */
-	#handleTap({ readerDocumentEventState, relativeClientX }: TapEvent): void {
-		if (readerDocumentEventState !== "DEFAULT_PREVENTED" && Math.abs(relativeClientX - 0.5) > 0.35) {
+	/** The edges of the screen turn the page, unless a link or a mark lies there. */
+	#handleTap({ readerDocumentEventState, relativeClientX, target }: TapEvent): void {
+		const isMark = target?.frameworkComponent === "READER_VIEW_ANNOTATION";
+		const isLink = readerDocumentEventState === "DEFAULT_PREVENTED";
+		if (!isMark && !isLink && Math.abs(relativeClientX - 0.5) > 0.35) {
 			(relativeClientX > 0.5 ? this.next() : this.previous()).catch(() => {});
 		}
 	}

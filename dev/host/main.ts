@@ -1,7 +1,8 @@
 import { BookHost } from "./BookHost.ts";
 import { DevHost, type Envelope } from "./DevHost.ts";
-import { SearchControls } from "./SearchControls.ts";
+import { MarkControls } from "./MarkControls.ts";
 import { PositionDisplay } from "./PositionDisplay.ts";
+import { SearchControls } from "./SearchControls.ts";
 
 declare global {
 	interface Window {
@@ -22,6 +23,7 @@ window.bookHost = new BookHost(window.devHost);
 const host = window.bookHost;
 const search = new SearchControls(window.devHost, host);
 const position = new PositionDisplay(window.devHost);
+const marks = new MarkControls(window.devHost);
 
 window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
 
@@ -65,6 +67,7 @@ async function open(bytes: Blob): Promise<void> {
 		search.load(book);
 		// Counting goes on while the book is read; it fails when the book is closed.
 		position.start(book).catch(() => {});
+		marks.load(host.title);
 		contents.replaceChildren(new Option("Contents", ""));
 		for (const { depth, label, locator } of await host.fetchContents()) {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));

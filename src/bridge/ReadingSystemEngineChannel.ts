@@ -1,6 +1,7 @@
 import { Logger } from "../core/logging/Logger.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
+import { AnnotationLayerChannel } from "./AnnotationLayerChannel.ts";
 import { addUnavailableChannels } from "./addUnavailableChannels.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
@@ -64,7 +65,8 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			constrainEngineEventsToReaderView: false,
 			name: "MainView",
 		});
-		new ViewChannel(mainView, this.#readerPublications);
+		const annotationLayerChannel = new AnnotationLayerChannel(mainView);
+		new ViewChannel(mainView, this.#readerPublications, annotationLayerChannel);
 		new ReaderDocumentSearchChannel(engine.getReaderDocumentSearch(), mainView, this.#readerPublications);
 		const dataSources = new RandomAccessDataSourceChannel(
 			readFlag(webClientOptions, "enableNativeDataSourceRequests"),

@@ -3,11 +3,7 @@ import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { rejectUnexpectedRequest } from "./responses.ts";
 
 /** Whoever builds one of these channels takes its id out of the list. */
-const unavailableChannelIds: readonly ChannelId[] = [
-	"ANNOTATION_LAYER",
-	"SYNC_MEDIA_TIMELINE",
-	"TTS",
-];
+const unavailableChannelIds: readonly ChannelId[] = ["SYNC_MEDIA_TIMELINE", "TTS"];
 
 /**
  * Refuses the requests for parts of the system that don't exist yet, and ignores their notifications: envelopes

@@ -2,6 +2,7 @@ import { Logger } from "../../core/logging/Logger.ts";
 import type { ReaderViewGestureType } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IReaderPublication } from "../../engine/contracts/publication.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
+import type { AnnotationLayerChannel } from "../AnnotationLayerChannel.ts";
 import { NativeSdkError } from "../bridgeErrors.ts";
 import type { BridgePayload } from "../envelopes.ts";
 import { findReaderDocuments } from "../findReaderDocuments.ts";
@@ -25,6 +26,7 @@ export function createViewCommands(
 	view: ReaderView,
 	element: MainViewElement,
 	readerPublications: ReadonlyMap<number, IReaderPublication>,
+	annotationLayers: Pick<AnnotationLayerChannel, "createAnnotationLayer" | "destroyAnnotationLayer">,
 ): ReadonlyMap<string, ViewCommand> {
 	const findRenderer = (record: object) => view.getRendererByName(String(readNumber(record, "rendererId")));
 	const commands: Record<string, ViewCommand> = {
@@ -73,6 +75,11 @@ export function createViewCommands(
 			style.textContent = readText(payload, "css");
 			document.head.append(style);
 		},
+
+		IViewCreateAnnotationLayerNotification: (payload) =>
+			annotationLayers.createAnnotationLayer(readNumber(payload, "layerId")),
+		IViewDestroyAnnotationLayerNotification: (payload) =>
+			annotationLayers.destroyAnnotationLayer(readNumber(payload, "layerId")),
 
 		IViewSetContentSelectionEnabledNotification: (payload) =>
 			view.setContentSelectionEnabled(readFlag(payload, "enabled")),

@@ -1,11 +1,5 @@
-import {
-	childIndexOf,
-	firstChildOf,
-	isElement,
-	nodeTypeOf,
-	parentOf,
-	rootOf,
-} from "../../core/dom/documentMembers.ts";
+import { childIndexOf } from "../../core/dom/childIndexOf.ts";
+import { firstChildOf, isElement, nodeTypeOf, parentOf, rootOf } from "../../core/dom/documentMembers.ts";
 import { EpubCfiParser } from "./EpubCfiParser.ts";
 import { type CfiPlace, EpubCfiIntendedTargetType } from "./EpubCfiResolvedLocalPath.ts";
 import { EpubCfiResolvedPath } from "./EpubCfiResolvedPath.ts";

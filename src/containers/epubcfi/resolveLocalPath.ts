@@ -1,6 +1,6 @@
+import { childIndexOf } from "../../core/dom/childIndexOf.ts";
 import {
 	childElementsOf,
-	childIndexOf,
 	childNodesOf,
 	elementById,
 	firstChildOf,

@@ -177,14 +177,6 @@ export function selectionOf(document: Document): Selection | null {
 	return Document.prototype.getSelection.call(document);
 }
 
-export function childIndexOf(node: Node): number {
-	let index = 0;
-	for (let sibling = previousSiblingOf(node); sibling; sibling = previousSiblingOf(sibling)) {
-		index++;
-	}
-	return index;
-}
-
 /** Looked up at the first use, since scripts without a DOM import this file too. */
 function getter<T, Name extends keyof T>(type: () => { prototype: T }, name: Name): (target: T) => T[Name] {
 	let read: ((this: T) => T[Name]) | undefined;

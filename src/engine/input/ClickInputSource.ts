@@ -1,6 +1,6 @@
 import { ReaderDocumentEventState } from "../../core/readingsystem/engineEventEnumerations.ts";
 import { MouseEngineEvent } from "../events/inputEvents.ts";
-import type { InputSource, InputSourceParts } from "./inputSources.ts";
+import { copyMousePosition, type InputSource, type InputSourceParts } from "./inputSources.ts";
 
 /** A click that the page has dealt with is none of the reader view's. */
 export class ClickInputSource implements InputSource {
@@ -25,36 +25,16 @@ export class ClickInputSource implements InputSource {
 			return;
 		}
 		const { readerView, dispatcher } = this.#parts;
-		const {
-			buttons,
-			cancelable,
-			clientX,
-			clientY,
-			ctrlKey,
-			isTrusted,
-			metaKey,
-			pageX,
-			pageY,
-			screenX,
-			screenY,
-		} = event as MouseEvent;
+		const { cancelable, isTrusted } = event;
 		const engineEvent = new MouseEngineEvent(
 			event.type === "dblclick" ? "dblclick" : "click",
 			{
-				buttons,
+				...copyMousePosition(event as MouseEvent),
 				cancelable,
-				clientX,
-				clientY,
-				ctrlKey,
 				isTrusted,
 				mediaResource: null,
-				metaKey,
-				pageX,
-				pageY,
 				readerDocumentEventState: ReaderDocumentEventState.NOT_PROCESSED,
 				readerView,
-				screenX,
-				screenY,
 				target: dispatcher.getEngineEventTargetForTopFrameEvent(event.target),
 				userGenerated: isTrusted,
 			},

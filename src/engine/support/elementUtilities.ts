@@ -10,6 +10,12 @@ export function applyStyles(element: HTMLElement, style: ElementStyle): void {
 	}
 }
 
+/** Also takes away what only the old style has. */
+export function replaceStyles(element: HTMLElement, oldStyle: ElementStyle, newStyle: ElementStyle): void {
+	const removed = getMissingKeys(newStyle, oldStyle).map((property) => [property, ""]);
+	applyStyles(element, { ...Object.fromEntries(removed), ...newStyle });
+}
+
 /** The keys that only the second record has. */
 export function getMissingKeys(record: object, other: object): string[] {
 	const keys = Object.keys(record);

@@ -5,8 +5,11 @@ import {
 	type ReaderViewPageProgressionDirection,
 } from "../../core/readingsystem/viewEnumerations.ts";
 import type { Length } from "../../core/util/LengthUtils.ts";
+import { ReaderViewAnnotationLayer } from "../annotations/ReaderViewAnnotationLayer.ts";
+import type { IReaderViewAnnotationLayer } from "../contracts/annotations.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication } from "../contracts/publication.ts";
+import { EngineError, EngineErrorType } from "../EngineError.ts";
 import type { EngineEventType, IEngineEventReaderView } from "../events/EngineEvent.ts";
 import {
 	type EngineEventListener,
@@ -52,6 +55,7 @@ export class ReaderView implements IEngineEventReaderView {
 	readonly #state = new ReaderViewState(this);
 	readonly #stateNotice: StateNotice;
 	#inputManager: ReaderViewInputManager | null = null;
+	#annotationLayers: ReaderViewAnnotationLayer[] = [];
 	#destroyed = false;
 
 	/** Views are made by the engine. */
@@ -79,6 +83,9 @@ export class ReaderView implements IEngineEventReaderView {
 		}
 		this.#destroyed = true;
 		this.#listeners.clear();
+		for (const layer of this.getAnnotationLayers()) {
+			this.destroyAnnotationLayer(layer);
+		}
 		this.#model.destroy();
 		this.#state.forgetAll();
 		this.#stateNotice.request();
@@ -326,6 +333,35 @@ export class ReaderView implements IEngineEventReaderView {
 
 	isVisibleContentRendering(): boolean {
 		return this.#model.isVisibleContentRendering();
+	}
+
+	// Annotations
+
+	createAnnotationLayer(name: string): ReaderViewAnnotationLayer {
+		const layer = new ReaderViewAnnotationLayer(name, this.#model);
+		this.#annotationLayers.push(layer);
+		return layer;
+	}
+
+	/** With its annotations. */
+	destroyAnnotationLayer(layer: IReaderViewAnnotationLayer): void {
+		if (!(layer instanceof ReaderViewAnnotationLayer) || layer.getReaderView() !== this) {
+			throw new EngineError(
+				EngineErrorType.INVALID_ANNOTATION_LAYER,
+				"Cannot destroy ReaderViewAnnotationLayer. It belongs to another ReaderView instance.",
+			);
+		}
+		this.#annotationLayers = this.#annotationLayers.filter((other) => other !== layer);
+		layer.destroy();
+	}
+
+	/** In the order in which they were made. */
+	getAnnotationLayers(): ReaderViewAnnotationLayer[] {
+		return [...this.#annotationLayers];
+	}
+
+	getAnnotationLayerByName(name: string): ReaderViewAnnotationLayer | null {
+		return this.#annotationLayers.find((layer) => layer.getName() === name) ?? null;
 	}
 
 	// Selection, input and zoom

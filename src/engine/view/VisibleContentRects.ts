@@ -9,6 +9,24 @@ export interface Rect {
 	height: number;
 }
 
+/** Null without rectangles. */
+export function getBoundingRect(rects: readonly Rect[]): Rect | null {
+	const [first, ...others] = rects;
+	if (!first) {
+		return null;
+	}
+	let { x: left, y: top } = first;
+	let right = left + first.width;
+	let bottom = top + first.height;
+	for (const { x, y, width, height } of others) {
+		left = Math.min(left, x);
+		top = Math.min(top, y);
+		right = Math.max(right, x + width);
+		bottom = Math.max(bottom, y + height);
+	}
+	return { x: left, y: top, width: right - left, height: bottom - top };
+}
+
 const rectJson = ({ x, y, width, height }: Rect): Rect => ({ x, y, width, height });
 
 /** A line box or an element that the reader sees, in coordinates of the reader page. */

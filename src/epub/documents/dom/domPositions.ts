@@ -1,6 +1,6 @@
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import {
 	bodyOf,
-	childIndexOf,
 	childNodesOf,
 	firstElementChildOf,
 	isElement,

@@ -1,5 +1,5 @@
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import {
-	childIndexOf,
 	childNodesOf,
 	firstChildOf,
 	isElement,

@@ -15,13 +15,13 @@ import type {
 	TopOffsets,
 } from "../../../engine/view/renderableTypes.ts";
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
-import { VisibleContentRects } from "../../../engine/view/VisibleContentRects.ts";
+import { getBoundingRect, VisibleContentRects } from "../../../engine/view/VisibleContentRects.ts";
 import type { IEpubLocatorContext, IEpubReaderDocument, IMediaOverlayHighlighter } from "../../contracts.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IframeDocumentView } from "./IframeDocumentView.ts";
 import { PageIframe } from "./PageIframe.ts";
-import { getBoundingRect, toOverlayRects, toReaderPageRects } from "./pageCoordinates.ts";
+import { toOverlayRects, toReaderPageRects } from "./pageCoordinates.ts";
 import { getPreparedPositions, type PreparedPositions } from "./preparedPositions.ts";
 
 const overlayStyle: ElementStyle = {
@@ -228,7 +228,7 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 		}
 		const { start, end } = positions;
 		const rects = await this.#view.fetchOverlayRects(iframe.element, start, end);
-		return { collapsed: end === null, rects: toOverlayRects(rects, iframe.element, iframe.frame) };
+		return { collapsed: end === null, rects: toOverlayRects(rects, iframe) };
 	}
 
 	async fetchRectsForVisibleContent(

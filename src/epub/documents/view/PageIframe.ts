@@ -10,6 +10,7 @@ export class PageIframe {
 	readonly frame: PageFrame;
 	readonly #view: IframeDocumentView;
 	readonly #onReady: () => void;
+	#offset: { readonly left: number; readonly top: number } | null = null;
 	#isVisible = false;
 	#isLoaded = false;
 	#isReady = false;
@@ -44,6 +45,22 @@ export class PageIframe {
 				this.#view.onIframeShown(this.element);
 			}
 		}
+	}
+
+	/** Where the iframe lies in the page's slot, by layout. */
+	getOffset(): { readonly left: number; readonly top: number } {
+		if (!this.#offset) {
+			const { container } = this.frame;
+			this.#offset = {
+				left: container.offsetLeft + this.element.offsetLeft,
+				top: container.offsetTop + this.element.offsetTop,
+			};
+			// Thousands of highlights ask in one go, and each reading would cost more than the highlight.
+			queueMicrotask(() => {
+				this.#offset = null;
+			});
+		}
+		return this.#offset;
 	}
 
 	/** False when the document goes on behind the scenes, so that the iframe must be replaced. */

@@ -1,17 +1,13 @@
-import { type Rect, VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
-import type { PageFrame } from "./pageFrame.ts";
+import { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
+import type { PageIframe } from "./PageIframe.ts";
 
 /**
  * From the iframe's window to the overlay elements, which fill the page's slot. By layout, not by what is on the
  * screen: overlays are zoomed along with the page.
  */
-export function toOverlayRects(
-	rects: readonly DOMRectReadOnly[],
-	iframe: HTMLIFrameElement,
-	{ container, scale }: PageFrame,
-): DOMRectReadOnly[] {
-	const left = container.offsetLeft + iframe.offsetLeft;
-	const top = container.offsetTop + iframe.offsetTop;
+export function toOverlayRects(rects: readonly DOMRectReadOnly[], iframe: PageIframe): DOMRectReadOnly[] {
+	const { left, top } = iframe.getOffset();
+	const { scale } = iframe.frame;
 	return rects.map(
 		(rect) =>
 			new DOMRectReadOnly(
@@ -44,16 +40,4 @@ export function toReaderPageRects(
 				type,
 			),
 	);
-}
-
-/** Null without rectangles. */
-export function getBoundingRect(rects: readonly Rect[]): Rect | null {
-	if (rects.length === 0) {
-		return null;
-	}
-	const left = Math.min(...rects.map(({ x }) => x));
-	const top = Math.min(...rects.map(({ y }) => y));
-	const right = Math.max(...rects.map(({ x, width }) => x + width));
-	const bottom = Math.max(...rects.map(({ y, height }) => y + height));
-	return { x: left, y: top, width: right - left, height: bottom - top };
 }

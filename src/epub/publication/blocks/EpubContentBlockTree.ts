@@ -1,7 +1,8 @@
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import type { ContentBlockDataOptions, IContentBlockTree } from "../../../engine/contracts/content.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
-import { childIndexOf, contentRootOf } from "../../documents/dom/domPositions.ts";
+import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
 import { getDocumentEnd } from "../locations/locationsInDocument.ts";

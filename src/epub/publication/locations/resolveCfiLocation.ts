@@ -2,7 +2,8 @@ import type { EpubCfiResolvedPath } from "../../../containers/epubcfi/EpubCfiRes
 import { EpubCfiSideBias } from "../../../containers/epubcfi/EpubCfiResolvedPath.ts";
 import type { EpubCfiResolvedTarget } from "../../../containers/epubcfi/EpubCfiResolvedTarget.ts";
 import type { EpubCfiSelector } from "../../../containers/epubcfi/EpubCfiSelector.ts";
-import { childIndexOf, childNodesOf, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
+import { childNodesOf, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { Locator } from "../../../core/locators/Locator.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
 import { contentRootOf, domPositionFromPoint } from "../../documents/dom/domPositions.ts";

@@ -1,5 +1,6 @@
 import { binarySearch } from "../../../core/collections/binarySearch.ts";
-import { childIndexOf, elementById, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
+import { elementById, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import type { NavigationItemReferenceOptions } from "../../../engine/contracts/content.ts";
 import { NavigationItemReference, NavigationItemReferences } from "../../../engine/navigationReferences.ts";

@@ -1,4 +1,5 @@
-import { childIndexOf, parentOf } from "../../../../core/dom/documentMembers.ts";
+import { childIndexOf } from "../../../../core/dom/childIndexOf.ts";
+import { parentOf } from "../../../../core/dom/documentMembers.ts";
 import { nextVisibleSibling, previousVisibleSibling } from "../dom/domSteps.ts";
 
 /** A place in the document: between the children of an element, or inside a text. */

@@ -1,0 +1,207 @@
+import { logFailure } from "../../core/logging/logFailure.ts";
+import { PageSpreadSlot } from "../../core/publication/enumerations.ts";
+import type { IReaderViewAnnotationLayer, StyleRecord } from "../contracts/annotations.ts";
+import { replaceStyles } from "../support/elementUtilities.ts";
+import type { IRenderableDocumentPage } from "../view/renderableTypes.ts";
+import { getBoundingRect } from "../view/VisibleContentRects.ts";
+import { AnnotationDrawing, type AnnotationPlace } from "./AnnotationDrawing.ts";
+import { AnnotationInput, isLongPressEmulated } from "./AnnotationInput.ts";
+import type { ReaderViewAnnotation } from "./ReaderViewAnnotation.ts";
+
+const layerClass = "lumestra-reader-view-annotation-layer";
+
+interface ShownAnnotation {
+	readonly annotation: ReaderViewAnnotation;
+	/** Null until the page has said where the annotation lies. */
+	drawing: AnnotationDrawing | null;
+}
+
+/** What an annotation layer draws over one page. */
+export class ReaderViewAnnotationPageLayer {
+	readonly #page: IRenderableDocumentPage;
+	readonly #layer: IReaderViewAnnotationLayer;
+	readonly #element: HTMLElement;
+	readonly #input: AnnotationInput;
+	readonly #resizeObserver = new ResizeObserver(() => this.#onResized());
+	readonly #shown = new Map<number, ShownAnnotation>();
+	/** To be measured together when the current work is done. */
+	#undrawn: ShownAnnotation[] = [];
+	/** Raised when what is being measured has changed its place. */
+	#generation = 0;
+	#isPageRendered: boolean;
+	/** Of the page, when annotations were last measured. */
+	#measuredHeight = 0;
+	#style: StyleRecord;
+
+	constructor(page: IRenderableDocumentPage, layer: IReaderViewAnnotationLayer) {
+		this.#page = page;
+		this.#layer = layer;
+		this.#style = createLayerStyle(layer);
+		this.#element = page.createOverlayElement(this.#style);
+		this.#element.dataset.typename = "IReaderViewAnnotationLayer";
+		this.#element.dataset.instancename = layer.getName();
+		this.#element.className = createLayerClassName(layer, page);
+		this.#input = new AnnotationInput(layer, this.#element, (id) => this.#shown.get(id)?.annotation);
+		this.#isPageRendered = page.isRenderingCompleted();
+		page.addStateChangeListener(this.#onPageStateChanged);
+		this.#resizeObserver.observe(this.#element);
+	}
+
+	destroy(): void {
+		this.#page.removeStateChangeListener(this.#onPageStateChanged);
+		this.#resizeObserver.disconnect();
+		this.#input.destroy();
+		this.#eraseAll();
+		this.#shown.clear();
+		this.#page.destroyOverlayElement(this.#element);
+	}
+
+	/** Takes over changed options of the layer, and whether it is visible. */
+	update(): void {
+		const style = createLayerStyle(this.#layer);
+		replaceStyles(this.#element, this.#style, style);
+		this.#style = style;
+		this.#element.className = createLayerClassName(this.#layer, this.#page);
+	}
+
+	/** Draws the annotation as long as the page is rendered. It must have a resolved location. */
+	show(annotation: ReaderViewAnnotation): void {
+		if (this.#shown.has(annotation.getId())) {
+			return;
+		}
+		const shown = { annotation, drawing: null };
+		this.#shown.set(annotation.getId(), shown);
+		if (this.#isPageRendered) {
+			this.#requestDrawing(shown);
+		}
+	}
+
+	hide(annotation: ReaderViewAnnotation): void {
+		const shown = this.#shown.get(annotation.getId());
+		if (shown) {
+			this.#shown.delete(annotation.getId());
+			erase(shown);
+		}
+	}
+
+	/** Takes over changed options of the annotation. */
+	updateAnnotation(annotation: ReaderViewAnnotation): void {
+		this.#shown.get(annotation.getId())?.drawing?.setOptions(annotation.getCurrentOptions());
+	}
+
+	#onPageStateChanged = (): void => {
+		const isPageRendered = this.#page.isRenderingCompleted();
+		if (isPageRendered === this.#isPageRendered) {
+			return;
+		}
+		this.#isPageRendered = isPageRendered;
+		if (isPageRendered) {
+			this.#drawAll();
+		} else {
+			this.#eraseAll();
+		}
+	};
+
+	/** A document that grows or shrinks after it was rendered moves its text. */
+	#onResized(): void {
+		const height = this.#element.offsetHeight;
+		if (this.#isPageRendered && height > 0 && height !== this.#measuredHeight) {
+			this.#drawAll();
+		}
+	}
+
+	#drawAll(): void {
+		this.#generation++;
+		for (const shown of this.#shown.values()) {
+			this.#requestDrawing(shown);
+		}
+	}
+
+	#eraseAll(): void {
+		this.#generation++;
+		this.#undrawn = [];
+		for (const shown of this.#shown.values()) {
+			erase(shown);
+		}
+	}
+
+	#requestDrawing(shown: ShownAnnotation): void {
+		if (this.#undrawn.length === 0) {
+			queueMicrotask(() => this.#drawRequested());
+		}
+		this.#undrawn.push(shown);
+	}
+
+	/** Measures all before it draws any: a page that was drawn on must be laid out again to be measured. */
+	async #drawRequested(): Promise<void> {
+		const generation = this.#generation;
+		const undrawn = this.#undrawn;
+		this.#undrawn = [];
+		const places = await Promise.all(undrawn.map(({ annotation }) => this.#measure(annotation)));
+		if (generation !== this.#generation) {
+			return;
+		}
+		this.#measuredHeight = this.#element.offsetHeight;
+		const { ownerDocument } = this.#element;
+		const drawings = ownerDocument.createDocumentFragment();
+		for (const [index, shown] of undrawn.entries()) {
+			const { annotation } = shown;
+			const place = places[index];
+			if (this.#shown.get(annotation.getId()) !== shown) {
+				continue;
+			}
+			erase(shown);
+			if (place) {
+				const options = annotation.getCurrentOptions();
+				shown.drawing = new AnnotationDrawing(ownerDocument, annotation.getId(), place, options);
+				drawings.append(shown.drawing.element);
+			}
+		}
+		this.#element.append(drawings);
+	}
+
+	/** Null when nothing of the annotation is on the page. */
+	async #measure(annotation: ReaderViewAnnotation): Promise<AnnotationPlace | null> {
+		const location = annotation.getContentLocation();
+		if (!location) {
+			return null;
+		}
+		try {
+			const { collapsed, rects } = await this.#page.fetchOverlayRectsForContentLocation(location);
+			const box = getBoundingRect(rects);
+			return box && { isPoint: collapsed, rects, box };
+		} catch (error) {
+			logFailure(error);
+			return null;
+		}
+	}
+}
+
+function erase(shown: ShownAnnotation): void {
+	const { annotation, drawing } = shown;
+	if (drawing) {
+		annotation.pointerPresence.forget(drawing.element);
+		drawing.element.remove();
+		shown.drawing = null;
+	}
+}
+
+function createLayerStyle(layer: IReaderViewAnnotationLayer): StyleRecord {
+	const { layerStyle, zIndex } = layer.getLayerOptions();
+	const style = { "z-index": String(zIndex), "pointer-events": "none", ...layerStyle };
+	return layer.isVisible() ? style : { ...style, display: "none" };
+}
+
+function createLayerClassName(layer: IReaderViewAnnotationLayer, page: IRenderableDocumentPage): string {
+	const { annotationInputEngineEventsEnabled, layerClassName } = layer.getLayerOptions();
+	const spreadSlot = page.getSpreadSlot();
+	const names = [
+		layerClass,
+		spreadSlot === PageSpreadSlot.LEFT && `${layerClass}--left-spread`,
+		spreadSlot === PageSpreadSlot.RIGHT && `${layerClass}--right-spread`,
+		layerClassName,
+		annotationInputEngineEventsEnabled && `${layerClass}--input-engine-events-enabled`,
+		isLongPressEmulated() && `${layerClass}--disable-text-selection`,
+	];
+	return names.filter(Boolean).join(" ");
+}
