@@ -380,6 +380,6 @@ it("refuses what it can't do with an error that says why", async () => {
 		"INTERNAL: Unexpected request type: IViewDanceRequest",
 		"READER_PUBLICATION_NOT_FOUND: No publication with id 9",
 		"RESOURCE_PROVIDER_NOT_AVAILABLE: Not available for: application/pdf",
-		"INTERNAL: Unexpected request type: ISearchIteratorNextRequest",
+		"INVALID_SEARCH_RESULT_ITERATOR_ID: No iterator found for id 1",
 	]);
 });
