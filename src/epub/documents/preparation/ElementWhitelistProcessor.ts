@@ -15,8 +15,11 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";
 import {
+	blockElements,
+	elementsWithoutText,
 	htmlAttributes,
 	htmlElements,
+	listElements,
 	mathMlAttributes,
 	mathMlElements,
 	structuredDataAttributes,
@@ -24,6 +27,7 @@ import {
 	svgElements,
 } from "./elementWhitelist.ts";
 import { hasHarmlessMetaName } from "./headProcessors.ts";
+import { renameElement } from "./renameElement.ts";
 
 const harmlessDataTypes = /^(?:text\/css|image\/|audio\/|video\/)/;
 /** A reference to another file, from a presentation attribute. */
@@ -35,6 +39,8 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 	readonly #extraAttributes: ReadonlySet<string>;
 	#section: "head" | "body" | null = null;
 	#isInsideMath = false;
+	/** Elements that go once what they hold has been looked through. */
+	readonly #wrappers = new Set<Element>();
 
 	constructor({ tagNames, attributeNames }: IElementWhitelistOptions) {
 		this.#extraElements = new Set(tagNames);
@@ -56,6 +62,9 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 					: this.#attributesFor(element, localName);
 		if (allowedAttributes) {
 			this.#filterAttributes(element, allowedAttributes);
+		} else if (this.#isWrapper(element, localName)) {
+			this.#filterAttributes(element, htmlAttributes);
+			this.#wrappers.add(element);
 		} else {
 			recorder.remove(element);
 		}
@@ -67,6 +76,10 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 		_recorder: DomMutationRecorder,
 		document: Document,
 	): void {
+		if (this.#wrappers.delete(element)) {
+			const name = blockElements.has(localName) ? "div" : "span";
+			renameElement(element, document, XmlNamespace.HTML, name);
+		}
 		if (parentOf(element) === rootOf(document)) {
 			this.#section = null;
 		}
@@ -115,6 +128,18 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 		return isExtra || htmlElements.has(localName) ? htmlAttributes : null;
 	}
 
+	/** An unknown element around text: the sentences must not go with it. */
+	#isWrapper(element: Element, localName: string): boolean {
+		const namespace = namespaceOf(element);
+		const name = localName.toLowerCase().replace("epub:", "");
+		return (
+			this.#section === "body" &&
+			!this.#isInsideMath &&
+			(namespace === XmlNamespace.HTML || namespace === XmlNamespace.EPUB) &&
+			!elementsWithoutText.has(name)
+		);
+	}
+
 	#filterAttributes(element: Element, allowedNames: ReadonlySet<string>): void {
 		const isSvg = allowedNames === svgAttributes;
 		for (const attribute of Array.from(attributesOf(element))) {
@@ -122,10 +147,12 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 			if (name.startsWith("data-lumestra-")) {
 				continue;
 			}
-			const isKept = this.#isAllowed(name, allowedNames)
-				? !isDangerous(value) &&
-					(isSvg ? isHarmlessSvgValue(value, localNameOf(element)) : isHarmlessData(value))
-				: isEpubAttribute(attribute);
+			const isListType = name === "type" && listElements.has(localNameOf(element));
+			const isKept =
+				isListType || this.#isAllowed(name, allowedNames)
+					? !isDangerous(value) &&
+						(isSvg ? isHarmlessSvgValue(value, localNameOf(element)) : isHarmlessData(value))
+					: isEpubAttribute(attribute);
 			if (!isKept) {
 				dropAttribute(element, attribute);
 			}

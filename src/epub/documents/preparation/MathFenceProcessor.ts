@@ -1,19 +1,15 @@
 import {
-	attributesOf,
 	childNodesOf,
 	createText,
-	firstChildOf,
 	getAttribute,
 	insertNode,
 	isElement,
-	parentOf,
-	removeNode,
 	setAttribute,
-	setAttributeNS,
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import { renameElement } from "./renameElement.ts";
 
 const fenceAttributes = new Set(["open", "close", "separators"]);
 
@@ -39,36 +35,14 @@ export class MathFenceProcessor implements IDocumentProcessor {
 		if (close) {
 			recorder.append(createOperator(document, close, "fence"), element);
 		}
-		renameToRow(element, document);
+		// Some browsers would draw the brackets once more, or leave room for them.
+		renameElement(element, document, XmlNamespace.MATHML, "mrow", fenceAttributes);
 	}
-}
-
-/** Some browsers would draw the brackets once more, or leave room for them. All children keep their places. */
-function renameToRow(fenced: Element, document: Document): void {
-	const parent = parentOf(fenced);
-	if (!parent) {
-		return;
-	}
-	const row = createMathElement(document, "mrow");
-	for (const { namespaceURI, name, value } of Array.from(attributesOf(fenced))) {
-		if (!fenceAttributes.has(name)) {
-			setAttributeNS(row, namespaceURI, name, value);
-		}
-	}
-	for (let child = firstChildOf(fenced); child; child = firstChildOf(fenced)) {
-		insertNode(row, child, null);
-	}
-	insertNode(parent, row, fenced);
-	removeNode(fenced);
 }
 
 function createOperator(document: Document, text: string, form: "fence" | "separator"): Element {
-	const operator = createMathElement(document, "mo");
+	const operator: Element = Document.prototype.createElementNS.call(document, XmlNamespace.MATHML, "mo");
 	setAttribute(operator, form, "true");
 	insertNode(operator, createText(document, text), null);
 	return operator;
-}
-
-function createMathElement(document: Document, name: string): Element {
-	return Document.prototype.createElementNS.call(document, XmlNamespace.MATHML, name);
 }

@@ -20,6 +20,23 @@ export const htmlElements = names(`
 	th thead tr meter progress iframe acronym big blink center font strike x-lumestra-text-split
 `);
 
+/** These give a list its numbers. */
+export const listElements = names("ol ul li");
+
+/**
+ * What these hold is no text, or none for the reader. All other elements that the lists don't know only stand around
+ * their text.
+ */
+export const elementsWithoutText = names(`
+	applet audio base button canvas case datalist embed frame frameset head input link meta noembed noframes
+	object optgroup option param plaintext script select svg template textarea title xmp
+`);
+
+/** Of the unknown ones these are blocks. */
+export const blockElements = names(`
+	dialog fieldset form isindex legend listing menu multicol search
+`);
+
 export const mathMlAttributes = names(`
 	accent accentunder actiontype align alignmentscope altimg altimg-width altimg-height altimg-valign
 	alttext bevelled charalign close columnalign columnlines columnspacing columnspan columnwidth

@@ -50,7 +50,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 		const rfElement = this.config.getRfElement(element);
 		if (!this.current) {
 			this.openRoot(element, rfElement);
-		} else if (rfElement.getStyle("display") === "none") {
+		} else if (rfElement.isHidden()) {
 			// Inside a run, what is hidden does not part the text around it: ruby has such elements at every word.
 			this.hiddenElement = element;
 			if (!this.run) {
@@ -151,7 +151,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 
 	private visitForeignElement(element: Element, parent: ParentScope): void {
 		const rfElement = this.config.getRfElement(element);
-		const isHidden = rfElement.getStyle("display") === "none";
+		const isHidden = rfElement.isHidden();
 		if (isHidden && this.run) {
 			return;
 		}

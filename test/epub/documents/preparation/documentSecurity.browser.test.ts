@@ -18,7 +18,7 @@ import {
 const html = 'xmlns="http://www.w3.org/1999/xhtml"';
 const foreign =
 	'xmlns:s="http://www.w3.org/2000/svg" xmlns:m="http://www.w3.org/1998/Math/MathML" ' +
-	'xmlns:epub="http://www.idpf.org/2007/ops" xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:o="other"';
+	'xmlns:epub="http://www.idpf.org/2007/ops" xmlns:e="http://www.idpf.org/2007/ops" xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:o="other"';
 
 function parse(markup: string): Document {
 	return new DOMParser().parseFromString(markup, "application/xhtml+xml");
@@ -44,7 +44,16 @@ describe("the whitelist", () => {
 	};
 
 	it.each([
-		["<x-widget><b/></x-widget><form/><object/>", "<object></object>"],
+		["<button>a</button><canvas>a</canvas><template><p/></template><object/>", "<object></object>"],
+		[
+			'<form action="a" class="b"><label for="c">a <i>b</i></label><input/></form><x-widget onclick="a">c</x-widget>',
+			'<div class="b"><span>a <i>b</i></span></div><span>c</span>',
+		],
+		[
+			"<e:switch><e:case><p>a</p></e:case><e:default><p>b</p></e:default></e:switch>",
+			"<span><span><p>b</p></span></span>",
+		],
+		['<ol type="a"><li type="i"/></ol><p type="a"/>', '<ol type="a"><li type="i"></li></ol><p></p>'],
 		[`<img src="${png}"/><img src="data:text/html,x" srcset="a"/>`, `<img src="${png}" /><img />`],
 		[
 			'<a href="vb&#10;script:x" aria-label="a" data-a="b" epub:type="c" o:b="d" ping="e"/>',
@@ -73,7 +82,9 @@ describe("the whitelist", () => {
 	it("is not misled by fields that are named like members of their form", async () => {
 		const names = ["localName", "namespaceURI", "parentNode", "firstChild", "attributes", "removeChild"];
 		const images = names.map((name) => `<img name="${name}"/>`).join("");
-		expect(await filter("", `<form target="_top">${images}<button/></form>a`)).toBe("a");
+		expect(await filter("", `<form target="_top">${images}<button/></form>`)).toBe(
+			`<div>${images.replaceAll("/>", " />")}</div>`,
+		);
 	});
 });
 

@@ -19,6 +19,12 @@ export class RfElement {
 		return Number.parseFloat(this.getStyle(property)) || 0;
 	}
 
+	/** Columns of tables, too, show nothing of their own, although some browsers give them a box as high as the table. */
+	isHidden(): boolean {
+		const display = this.getStyle("display");
+		return display === "none" || display === "table-column" || display === "table-column-group";
+	}
+
 	/** Taken out of the inline flow, whatever its display value says. */
 	isBlockified(): boolean {
 		const position = this.getStyle("position");

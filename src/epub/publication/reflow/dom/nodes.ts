@@ -11,6 +11,8 @@ import {
 import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
 import type { NodeAttribute, NodeDescription } from "../reflowTypes.ts";
 
+const elementsWithoutInk: ReadonlySet<string> = new Set(["br", "col", "colgroup"]);
+
 export function hasInk(text: Text): boolean {
 	return /\S/.test(text.data);
 }
@@ -18,10 +20,7 @@ export function hasInk(text: Text): boolean {
 /** Whether a reader sees something of the node. */
 export function isVisible(node: Node): boolean {
 	if (isElement(node)) {
-		if (localNameOf(node).toLowerCase() === "br") {
-			return false;
-		}
-		return isBoxVisible(node, boxOf(node));
+		return !elementsWithoutInk.has(localNameOf(node).toLowerCase()) && isBoxVisible(node, boxOf(node));
 	}
 	return isText(node) && hasInk(node);
 }
