@@ -35,7 +35,7 @@ export function findChildFrameAddress(
 	readerOrigin: string,
 	remotePolicy: IRemoteResourcePolicy,
 ): string | null {
-	const url = URL.parse(src, URL.parse(documentUrl) ?? undefined);
+	const url = src ? URL.parse(src, URL.parse(documentUrl) ?? undefined) : null;
 	const isAllowed =
 		url !== null &&
 		allowedSchemes.has(url.protocol) &&

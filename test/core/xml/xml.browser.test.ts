@@ -25,6 +25,21 @@ describe("DomParser", () => {
 		expect(new DomParser().parseXmlString("<a><b/></a>", "").documentElement.localName).toBe("a");
 		expect(new DomParser().parseHtmlString("<p>a", "").body.textContent).toBe("a");
 	});
+
+	it("lifts what is nested too deeply for a layout", () => {
+		const parse = (depth: number, inner: string) =>
+			new DomParser().parseXhtmlString(xhtml(`${"<i>a".repeat(depth)}${inner}${"b</i>".repeat(depth)}`), "");
+		// Root and body take two levels.
+		const allowed = parse(509, "<p>c</p>");
+		expect(allowed.querySelector("p")?.parentElement?.childNodes).toHaveLength(3);
+		const lifted = parse(3000, "<p>c</p><!--d-->");
+		const paragraph = lifted.querySelector("p") as Element;
+		expect(lifted.body.textContent).toBe(`${"a".repeat(3000)}c${"b".repeat(3000)}`);
+		expect(paragraph.textContent).toBe("c");
+		expect(paragraph.nextSibling?.nodeType).toBe(Node.COMMENT_NODE);
+		expect(lifted.evaluate("count(//*[count(ancestor::*) > 511])", lifted).numberValue).toBe(0);
+		expect(lifted.evaluate("count(//*)", lifted).numberValue).toBe(512);
+	});
 });
 
 describe("XhtmlParser", () => {
@@ -114,6 +129,12 @@ describe("XmlSerializer", () => {
 		const script = document.createElement("script");
 		script.text = "x</script>";
 		expect(serialize(script)).toBe("<SCRIPT>x&lt;/script></SCRIPT>");
+	});
+
+	it("writes what stands beside fields that are named like members of their form", () => {
+		const markup = '<FORM>text<INPUT name="childNodes" /><INPUT name="attributes" /></FORM>';
+		const document = new DomParser().parseHtmlString(markup, "");
+		expect(serialize(document.body)).toBe(`<BODY>${markup}</BODY>`);
 	});
 
 	it("refuses other nodes inside HTML documents", () => {

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
+import type { EpubRemoteResourcePolicyType } from "../../../../src/epub/contracts.ts";
 import { createShownDocument, type ShownDocument } from "../view/showDocument.ts";
 
 let shown: ShownDocument;
@@ -37,7 +38,7 @@ it("moves only what is shown", async () => {
 	expect(read(), "after quick changes").toEqual(["running 0s", "running 1s", "running 1s"]);
 });
 
-it("loads frames of the web while shown, and never one that could reach the reader", async () => {
+it("loads frames of the web while shown, where they are allowed, and never one that could reach the reader", async () => {
 	const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 	const sources: [string, boolean][] = [
 		["data:text/html,hello", true],
@@ -48,13 +49,26 @@ it("loads frames of the web while shown, and never one that could reach the read
 		["", false],
 	];
 	const frames = sources.map(([src]) => `<iframe data-lumestra-iframe-src="${src}"></iframe>`);
-	shown = createShownDocument({ body: frames.join("") });
-	const frameDocument = await shown.show();
-	const loaded = () =>
-		Array.from(frameDocument.querySelectorAll("iframe"), (frame) => frame.hasAttribute("src"));
-	expect(loaded()).toEqual(sources.map(([, isLoaded]) => isLoaded));
+	const show = async (policyType: EpubRemoteResourcePolicyType) => {
+		const remoteResourcesNonScriptedDocumentsOptions = { policyType, whitelistDirectives: [] };
+		shown = createShownDocument({
+			body: frames.join(""),
+			options: { remoteResourcesNonScriptedDocumentsOptions },
+		});
+		const frameDocument = await shown.show();
+		return Array.from(frameDocument.querySelectorAll("iframe"));
+	};
+	const areLoaded = (elements: Element[]) => elements.map((frame) => frame.hasAttribute("src"));
+	expect(areLoaded(await show("DENY_ALL"))).not.toContain(true);
+	shown.close();
+	warn.mockClear();
+
+	const elements = await show("ALLOW_ALL");
+	expect(areLoaded(elements)).toEqual(sources.map(([, isLoaded]) => isLoaded));
+	expect(elements[0]?.sandbox.contains("allow-scripts")).toBe(true);
+	expect(elements[0]?.sandbox.contains("allow-same-origin")).toBe(false);
 	shown.page.setVisible(false);
-	expect(loaded()).not.toContain(true);
+	expect(areLoaded(elements)).not.toContain(true);
 	expect(warn).toHaveBeenCalledTimes(4);
 	warn.mockRestore();
 });

@@ -102,17 +102,17 @@ describe("the security policy", () => {
 
 	it("lets a document load what the reader gives it", async () => {
 		expect(await policyOf(null)).toBe(
-			"default-src blob:; frame-src blob: data: 'self'; style-src blob: data: 'unsafe-inline' 'self'; " +
+			"default-src blob:; frame-src blob: data:; style-src blob: data: 'unsafe-inline' 'self'; " +
 				`media-src blob: data: android-webview-video-poster: 'self' ${own}; ` +
 				`font-src blob: data: 'self' ${own}; img-src blob: data: 'self' ${own}; ` +
-				"script-src blob:; object-src blob: data: 'self';",
+				"script-src blob:; object-src 'none';",
 		);
 	});
 
 	it("allows of the web what the host allows, and then no scripts at all", async () => {
 		const all = await policyOf({ policyType: "ALLOW_ALL", whitelistDirectives: [] });
 		expect(all).toMatch(
-			/frame-src blob: data: 'self' \*;.* com\.lumestra: \*; script-src 'none'; object-src 'none';$/,
+			/frame-src blob: data: \*;.* com\.lumestra: \*; script-src 'none'; object-src 'none';$/,
 		);
 		const whitelistDirectives = [{ directive: "media-src", sources: ["https://a.test", "https://b.test"] }];
 		vi.spyOn(BrowserDetector, "isBrowser").mockReturnValue(true);
