@@ -1,3 +1,4 @@
+import { isElement, localNameOf, namespaceOf, parentOf, prefixOf } from "./documentMembers.ts";
 import { NodeDataUtils, NodeType, type XmlElementAttributeData } from "./NodeDataUtils.ts";
 
 /** A copy of the element that an event was aimed at, with its ancestors. */
@@ -15,17 +16,16 @@ export interface EventTargetXmlElementNodeData {
 export class EngineEventTargetNodeUtils {
 	/** Null when the node is no element. */
 	static createEventTargetXmlElementNodeData(node: Node | null): EventTargetXmlElementNodeData | null {
-		if (node?.nodeType !== NodeType.XML_ELEMENT) {
+		if (!node || !isElement(node)) {
 			return null;
 		}
-		const element = node as Element;
 		return {
-			attributes: NodeDataUtils.createXmlElementAttributeData(element),
-			namespaceURI: element.namespaceURI,
-			nodeName: element.localName,
+			attributes: NodeDataUtils.createXmlElementAttributeData(node),
+			namespaceURI: namespaceOf(node),
+			nodeName: localNameOf(node),
 			nodeType: NodeType.XML_ELEMENT,
-			parent: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element.parentNode),
-			prefix: element.prefix,
+			parent: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(parentOf(node)),
+			prefix: prefixOf(node),
 		};
 	}
 

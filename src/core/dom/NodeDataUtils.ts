@@ -1,3 +1,5 @@
+import { attributesOf, localNameOf, namespaceOf, prefixOf } from "./documentMembers.ts";
+
 export enum NodeType {
 	XML_ELEMENT = 1,
 	TEXT = 3,
@@ -33,7 +35,7 @@ export class NodeDataUtils {
 	/** Leaves out "src" attributes and very long values: both may carry a whole picture as a data URL. */
 	static createXmlElementAttributeData(element: Element): XmlElementAttributeData[] {
 		const attributes: XmlElementAttributeData[] = [];
-		for (const { localName, namespaceURI, prefix, name, value } of Array.from(element.attributes)) {
+		for (const { localName, namespaceURI, prefix, name, value } of Array.from(attributesOf(element))) {
 			if (localName === "src") {
 				continue;
 			}
@@ -52,10 +54,10 @@ export class NodeDataUtils {
 		return {
 			attributes: NodeDataUtils.createXmlElementAttributeData(element),
 			childNodes: deep ? createChildNodeData(element) : [],
-			namespaceURI: element.namespaceURI,
-			nodeName: element.localName,
+			namespaceURI: namespaceOf(element),
+			nodeName: localNameOf(element),
 			nodeType: NodeType.XML_ELEMENT,
-			prefix: element.prefix,
+			prefix: prefixOf(element),
 		};
 	}
 

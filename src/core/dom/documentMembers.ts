@@ -19,6 +19,7 @@ const nodeTypeOf = getter(() => Node, "nodeType");
 
 export const localNameOf = getter(() => Element, "localName");
 export const namespaceOf = getter(() => Element, "namespaceURI");
+export const prefixOf = getter(() => Element, "prefix");
 export const attributesOf = getter(() => Element, "attributes");
 export const firstElementChildOf = getter(() => Element, "firstElementChild");
 export const nextElementSiblingOf = getter(() => Element, "nextElementSibling");
@@ -99,6 +100,11 @@ export function removeAttributeNS(element: Element, namespace: string | null, na
 
 export function findAll(root: Element, selector: string): Element[] {
 	return Array.from(Element.prototype.querySelectorAll.call(root, selector));
+}
+
+/** The root included. */
+export function findAllInDocument(document: Document, selector: string): Element[] {
+	return Array.from(Document.prototype.querySelectorAll.call(document, selector));
 }
 
 /** Independent of the original, which may be shared. */

@@ -1,4 +1,5 @@
 import { type Rect, VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
+import { getIframeReduction } from "./iframeHeight.ts";
 import type { PageFrame } from "./pageFrame.ts";
 
 /**
@@ -10,15 +11,18 @@ export function toOverlayRects(
 	iframe: HTMLIFrameElement,
 	{ container, scale }: PageFrame,
 ): DOMRectReadOnly[] {
-	const left = container.offsetLeft + iframe.offsetLeft;
+	const reduction = getIframeReduction(iframe);
+	const total = scale * reduction;
+	// What was made smaller stays in the middle of the page.
+	const left = container.offsetLeft + iframe.offsetLeft + (iframe.offsetWidth * (1 - reduction)) / 2;
 	const top = container.offsetTop + iframe.offsetTop;
 	return rects.map(
 		(rect) =>
 			new DOMRectReadOnly(
-				left + rect.left * scale,
-				top + rect.top * scale,
-				rect.width * scale,
-				rect.height * scale,
+				left + rect.left * total,
+				top + rect.top * total,
+				rect.width * total,
+				rect.height * total,
 			),
 	);
 }
