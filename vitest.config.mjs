@@ -41,6 +41,8 @@ export default defineConfig({
 										launchOptions: {
 											executablePath: chromium,
 											args: [
+												// Otherwise each sandboxed frame starts a process of its own, which phones don't do.
+												"--disable-site-isolation-trials",
 												"--disable-background-networking",
 												"--disable-component-update",
 												"--disable-sync",

@@ -3,10 +3,14 @@ import { cpSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { buildPaymentPages } from "./buildPayment.mjs";
-import { browserFloor, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
+import { browserFloor, bundleEmbeddedScript, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
 
 const root = join(import.meta.dirname, "..");
-const styleWorkerSizeLimit = 100_000;
+/** In bytes. Every document that runs scripts holds a copy of the second one. */
+const sizeLimits = [
+	["src/epub/documents/worker/main.ts", bundleScript, 100_000],
+	["src/epub/documents/runtime/main.ts", bundleEmbeddedScript, 100_000],
+];
 
 export async function buildReader({ minify = true, folder = join(root, "dist"), privateOrigin = "" } = {}) {
 	rmSync(folder, { recursive: true, force: true });
@@ -47,16 +51,17 @@ function refuseLookbehind(file) {
 	}
 }
 
-async function checkStyleWorkerSize() {
-	const entry = "src/epub/documents/worker/main.ts";
-	const size = Buffer.byteLength(await bundleScript(join(root, entry), true));
-	if (size > styleWorkerSizeLimit) {
-		throw new Error(`${entry} is ${size} bytes when bundled; the limit is ${styleWorkerSizeLimit}`);
+async function checkScriptSizes() {
+	for (const [entry, bundle, limit] of sizeLimits) {
+		const size = Buffer.byteLength(await bundle(join(root, entry), true));
+		if (size > limit) {
+			throw new Error(`${entry} is ${size} bytes when bundled; the limit is ${limit}`);
+		}
 	}
 }
 
 if (process.argv[1] === import.meta.filename) {
-	await checkStyleWorkerSize();
+	await checkScriptSizes();
 	const folder = await buildReader({ privateOrigin: process.env.PRIVATE_ORIGIN ?? "" });
 	await buildPaymentPages({ folder: join(folder, "payment"), settings: process.env });
 	console.log(`Built ${folder}`);

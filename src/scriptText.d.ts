@@ -3,3 +3,9 @@ declare module "*?script" {
 	const text: string;
 	export default text;
 }
+
+/** The same, written so that it can stand inside markup. */
+declare module "*?embeddedScript" {
+	const text: string;
+	export default text;
+}

@@ -1,3 +1,4 @@
+import { publicationMediaElementEngineEventTypes } from "../../engine/events/documentEvents.ts";
 import type { EngineEventData, EngineEventType } from "../../engine/events/EngineEvent.ts";
 import type { EngineEventMap } from "../../engine/events/EngineEventMap.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
@@ -55,19 +56,10 @@ export function forwardViewEvents(view: ReaderView, send: (message: BridgePayloa
 		selectionChangedEvent: event.toJSON(),
 	}));
 
-	forward(
-		[
-			"mediaElementCurrentTimeChanged",
-			"mediaElementInsideVisiblePages",
-			"mediaElementOutsideVisiblePages",
-			"mediaElementPaused",
-			"mediaElementPlay",
-			"mediaElementReady",
-			"mediaElementSeeked",
-			"mediaElementWaiting",
-		],
-		(event) => ({ type: "IViewMediaElementEventNotification", event: event.toJSON() }),
-	);
+	forward(publicationMediaElementEngineEventTypes, (event) => ({
+		type: "IViewMediaElementEventNotification",
+		event: event.toJSON(),
+	}));
 
 	forward(["pageProgressionTimelineRecalculating"], ({ progress }) => ({
 		type: "IViewPageProgressionTimelineRecalculatingNotification",

@@ -23,8 +23,8 @@ export const nodeTypeOf = getter(() => Node, "nodeType");
 
 export const localNameOf = getter(() => Element, "localName");
 export const namespaceOf = getter(() => Element, "namespaceURI");
-export const attributesOf = getter(() => Element, "attributes");
 export const prefixOf = getter(() => Element, "prefix");
+export const attributesOf = getter(() => Element, "attributes");
 export const tagNameOf = getter(() => Element, "tagName");
 export const classListOf = getter(() => Element, "classList");
 export const childElementsOf = getter(() => Element, "children");
@@ -141,6 +141,11 @@ export function removeAttributeNS(element: Element, namespace: string | null, na
 
 export function findAll(root: Element, selector: string): Element[] {
 	return Array.from(Element.prototype.querySelectorAll.call(root, selector));
+}
+
+/** The root included. */
+export function findAllInDocument(document: Document, selector: string): Element[] {
+	return Array.from(Document.prototype.querySelectorAll.call(document, selector));
 }
 
 /** Independent of the original, which may be shared. */

@@ -14,6 +14,7 @@ import {
 	KeyboardEngineEvent,
 	type KeyboardModifiers,
 } from "./inputEvents.ts";
+import { readKeyboardModifiers } from "./keyboardModifiers.ts";
 
 const annotationLayerClass = "lumestra-reader-view-annotation-layer";
 
@@ -40,7 +41,7 @@ export class EngineEventDispatcher {
 		target: EngineEventTarget | null,
 		readerDocumentEventState: ReaderDocumentEventState,
 		userGenerated: boolean,
-		modifiers: KeyboardModifiers = readModifiers(domEvent),
+		modifiers: KeyboardModifiers = readKeyboardModifiers(domEvent),
 	): void {
 		const { type } = domEvent;
 		if (type !== "keydown" && type !== "keyup") {
@@ -119,18 +120,4 @@ export class EngineEventDispatcher {
 			(target instanceof Node && target.ownerDocument === this.#pageDocument)
 		);
 	}
-}
-
-function readModifiers(event: KeyboardEvent): KeyboardModifiers {
-	return {
-		alt: event.getModifierState("Alt"),
-		altGraph: event.getModifierState("AltGraph"),
-		capsLock: event.getModifierState("CapsLock"),
-		control: event.getModifierState("Control"),
-		meta: event.getModifierState("Meta"),
-		numLock: event.getModifierState("NumLock"),
-		os: event.getModifierState("OS"),
-		scrollLock: event.getModifierState("ScrollLock"),
-		shift: event.getModifierState("Shift"),
-	};
 }

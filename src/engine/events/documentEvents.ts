@@ -12,15 +12,17 @@ import {
 import { type EngineEventTarget, firstIndexInSpine, toEngineEventTargetData } from "./EngineEventTarget.ts";
 import type { IEngineEventMediaResource } from "./inputEvents.ts";
 
-export type PublicationMediaElementEngineEventType =
-	| "mediaElementCurrentTimeChanged"
-	| "mediaElementInsideVisiblePages"
-	| "mediaElementOutsideVisiblePages"
-	| "mediaElementPaused"
-	| "mediaElementPlay"
-	| "mediaElementReady"
-	| "mediaElementSeeked"
-	| "mediaElementWaiting";
+export const publicationMediaElementEngineEventTypes = [
+	"mediaElementCurrentTimeChanged",
+	"mediaElementInsideVisiblePages",
+	"mediaElementOutsideVisiblePages",
+	"mediaElementPaused",
+	"mediaElementPlay",
+	"mediaElementReady",
+	"mediaElementSeeked",
+	"mediaElementWaiting",
+] as const;
+export type PublicationMediaElementEngineEventType = (typeof publicationMediaElementEngineEventTypes)[number];
 
 export interface PublicationMediaElementState {
 	readonly currentTimeMs: number;

@@ -3,7 +3,7 @@ const preventerId = "lumestra-ios-nativezoom-preventer";
 // Without it the browser takes the listener for one that never prevents anything.
 const cancelable = { passive: false };
 
-function preventTwoFingerMove(event: Event): void {
+export function preventTwoFingerMove(event: Event): void {
 	if (event.cancelable && (event as TouchEvent).touches.length >= 2) {
 		event.preventDefault();
 	}

@@ -24,11 +24,17 @@ export interface PointerReport {
 	screenY: number;
 }
 
+/** A window, or what hears its events in its place. */
+export type InputWindow = Pick<
+	Window,
+	"addEventListener" | "document" | "getSelection" | "removeEventListener"
+>;
+
 export interface PointerTrackingOptions {
 	/** Where a press must begin to be tracked. */
-	startTarget: EventTarget;
+	startTarget: Pick<EventTarget, "addEventListener" | "removeEventListener">;
 	/** The window of that target: moves and ends are followed all over it. */
-	window: Window;
+	window: InputWindow;
 	isMouseSwipeAllowed: boolean;
 	/** Takes the capture over from the pressed element once the pointer is dragged. */
 	dragTarget?: Element;

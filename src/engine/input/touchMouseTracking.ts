@@ -1,10 +1,10 @@
-import type { PointerEventType, PointerReport } from "./pointerTracking.ts";
+import type { InputWindow, PointerEventType, PointerReport } from "./pointerTracking.ts";
 
 export interface TouchMouseTrackingOptions {
 	/** Where a press must begin to be tracked. */
-	startTarget: EventTarget;
+	startTarget: Pick<EventTarget, "addEventListener" | "removeEventListener">;
 	/** The window of that target: moves and ends are followed all over it. */
-	window: Window;
+	window: InputWindow;
 	/** A content frame ends a mouse press for good when a touch begins, and silently when it is hidden. */
 	isContentFrame?: boolean;
 	report: (report: PointerReport) => void;

@@ -1,4 +1,5 @@
 import { logFailure } from "../../core/logging/logFailure.ts";
+import { publicationMediaElementEngineEventTypes } from "../events/documentEvents.ts";
 import { ReaderViewEngineEvent } from "../events/EngineEvent.ts";
 import type { EngineEventBus } from "../events/EngineEventBus.ts";
 import type { ReaderView } from "./ReaderView.ts";
@@ -28,14 +29,7 @@ const stateEvents = [
 ] as const;
 
 const contentEvents = [
-	"mediaElementCurrentTimeChanged",
-	"mediaElementInsideVisiblePages",
-	"mediaElementOutsideVisiblePages",
-	"mediaElementPaused",
-	"mediaElementPlay",
-	"mediaElementReady",
-	"mediaElementSeeked",
-	"mediaElementWaiting",
+	...publicationMediaElementEngineEventTypes,
 	"readerDocumentLoaded",
 	"readerDocumentUnloaded",
 	"selectionChanged",

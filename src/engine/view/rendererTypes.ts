@@ -113,7 +113,8 @@ export interface RendererRuntime {
 
 	/** Scrolling runtimes only. */
 	getScrollState?(): ScrollState | null;
-	onContentHeightChanged?(page: IRenderableDocumentPage, height: number): void;
+	/** A document changed its height by itself. */
+	onContentHeightChanged?(): void;
 	onReadingPositionChanged?(location: IContentLocation, rangeToKeepInView?: IContentLocation): void;
 	scrollBy?(length: Length): boolean;
 }

@@ -3,9 +3,9 @@ import type { IPublicationStorage, IPublicationStorageState } from "../../engine
 import { ListenerList } from "../../engine/support/ListenerList.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "./EpubFormatAdapterError.ts";
 
-/** An item that was set, or removed when it has no value. */
+/** An item that was set, or removed when it has no value. Without a key all of them were. */
 export interface StorageChange {
-	readonly key: string;
+	readonly key: string | null;
 	readonly value: string | null;
 }
 
@@ -17,6 +17,7 @@ const defaultSizeLimit = 5_000_000;
 export class EpubPublicationStorage implements IPublicationStorage {
 	// A map, since a script may call an item "__proto__".
 	#items = new Map<string, string>();
+	#size = 0;
 	#sizeLimit = defaultSizeLimit;
 	readonly #listeners = new ListenerList<StorageChange>();
 
@@ -25,20 +26,23 @@ export class EpubPublicationStorage implements IPublicationStorage {
 	}
 
 	setItem(key: string, value: string): void {
+		this.#size += sizeOf(key, value) - sizeOf(key, this.#items.get(key));
 		this.#items.set(key, value);
 		this.#listeners.fire({ key, value }, logFailure);
 	}
 
 	removeItem(key: string): void {
+		const size = sizeOf(key, this.#items.get(key));
 		if (this.#items.delete(key)) {
+			this.#size -= size;
 			this.#listeners.fire({ key, value: null }, logFailure);
 		}
 	}
 
 	clear(): void {
-		for (const key of [...this.#items.keys()]) {
-			this.removeItem(key);
-		}
+		this.#items.clear();
+		this.#size = 0;
+		this.#listeners.fire({ key: null, value: null }, logFailure);
 	}
 
 	addChangeListener(listener: StorageChangeListener): void {
@@ -49,11 +53,16 @@ export class EpubPublicationStorage implements IPublicationStorage {
 		this.#listeners.remove(listener);
 	}
 
+	/** In characters of keys and values together. */
+	getStorageSize(): number {
+		return this.#size;
+	}
+
+	/** Of what scripts store; the host may set more. */
 	getStorageSizeLimit(): number {
 		return this.#sizeLimit;
 	}
 
-	/** In characters of keys and values together. */
 	setStorageSizeLimit(limit: number): void {
 		this.#sizeLimit = limit;
 	}
@@ -65,7 +74,16 @@ export class EpubPublicationStorage implements IPublicationStorage {
 	/** Replaces all items; without a text there are none. */
 	setStorageState({ localStorage }: IPublicationStorageState): void {
 		this.#items = new Map(localStorage === undefined ? [] : readItems(localStorage));
+		this.#size = 0;
+		for (const [key, value] of this.#items) {
+			this.#size += sizeOf(key, value);
+		}
 	}
+}
+
+/** An item that isn't there takes no room. */
+function sizeOf(key: string, value: string | undefined): number {
+	return value === undefined ? 0 : key.length + value.length;
 }
 
 function readItems(text: string): [string, string][] {

@@ -41,12 +41,11 @@ describe("a document shown whole", () => {
 		expect(frame?.offsetHeight).toBeGreaterThan(1200);
 	});
 
-	it("may be a picture that shows another one", async () => {
-		vi.spyOn(console, "warn").mockImplementation(() => {});
-		const svg = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" viewBox="0 0 300 200"><image xlink:href="two.svg"/></svg>`;
-		const { frame, readerPublication } = await show({ "one.svg": svg, "two.svg": svg });
+	it("may be a picture, which is shut off from the reader page", async () => {
+		const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 200"><rect/></svg>`;
+		const { frame, readerPublication } = await show({ "one.svg": svg }, { allowDocumentScripting: false });
 		expect([frame?.style.width, frame?.style.height]).toEqual(["300px", "200px"]);
-		expect(frame?.contentDocument?.querySelector("image")?.href.baseVal).toMatch(/two\.svg$/);
+		expect(frame?.sandbox.value).toBe("allow-scripts");
 		const location = await readerPublication.getSpine()[0]?.fetchContentLocationForEntireDocument();
 		expect(location?.getPositions()).toEqual({
 			start: { path: [], offset: 0 },

@@ -5,8 +5,9 @@ import { createFrameMouseEventRecord, getFramePlacement } from "../../../engine/
 import { addIosClickListeners } from "../../../engine/input/iosClickWorkaround.ts";
 import { type DocumentEngineEvents, toElement } from "./documentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
+import { findLinkHref, findPlatformLink } from "./linkTargets.ts";
 import { createMediaResourceForElement } from "./MediaResource.ts";
-import { emitNavigationIntent, findLinkHref, isInsideLink } from "./navigationIntent.ts";
+import { emitNavigationIntent } from "./navigationIntent.ts";
 
 const navigatingTypes = ["click", "auxclick"] as const;
 
@@ -80,7 +81,7 @@ export class ClickBehaviour implements IElementBehaviour {
 /** A frame that followed a link would lose its page, or show a web page inside the book. */
 function preventNavigation(event: Event): void {
 	const element = toElement(event.target);
-	if (event.cancelable && element && isInsideLink(element)) {
+	if (event.cancelable && element && findPlatformLink(element) !== null) {
 		event.preventDefault();
 	}
 }

@@ -2,8 +2,6 @@ import type {
 	PublicationMediaElementEngineEventType,
 	PublicationMediaElementState,
 } from "../../../engine/events/documentEvents.ts";
-import type { EngineEventTarget } from "../../../engine/events/EngineEventTarget.ts";
-import type { MediaResource } from "./MediaResource.ts";
 
 /** From here on the element can play without waiting. */
 const haveFutureData = 3;
@@ -12,33 +10,22 @@ const timeReportIntervalMs = 1000;
 
 const domEventTypes = ["canplay", "play", "pause", "seeked", "timeupdate", "waiting"] as const;
 
-export type DispatchMediaElementEvent = (
+export type ReportMediaElementEvent = (
 	type: PublicationMediaElementEngineEventType,
 	state: PublicationMediaElementState,
-	mediaResource: MediaResource,
-	target: EngineEventTarget,
 ) => void;
 
 /** Tells how an audio or video element is doing, for as long as its page is shown. */
 export class MediaElementEventTracker {
 	readonly #element: HTMLMediaElement;
-	readonly #mediaResource: MediaResource;
-	readonly #target: EngineEventTarget;
-	readonly #dispatch: DispatchMediaElementEvent;
+	readonly #report: ReportMediaElementEvent;
 	#isReady = false;
 	#isPaused = true;
 	#lastTimeReport = -1;
 
-	constructor(
-		element: HTMLMediaElement,
-		mediaResource: MediaResource,
-		target: EngineEventTarget,
-		dispatch: DispatchMediaElementEvent,
-	) {
+	constructor(element: HTMLMediaElement, report: ReportMediaElementEvent) {
 		this.#element = element;
-		this.#mediaResource = mediaResource;
-		this.#target = target;
-		this.#dispatch = dispatch;
+		this.#report = report;
 		this.dispatchMediaElementEvent("mediaElementInsideVisiblePages");
 		if (element.readyState >= haveFutureData) {
 			this.#isReady = true;
@@ -62,13 +49,12 @@ export class MediaElementEventTracker {
 
 	dispatchMediaElementEvent(type: PublicationMediaElementEngineEventType): void {
 		const { currentTime, duration, readyState, paused } = this.#element;
-		const state = {
+		this.#report(type, {
 			currentTimeMs: Math.round(1000 * currentTime),
 			durationMs: Math.round(1000 * duration),
 			ready: readyState >= haveFutureData,
 			paused,
-		};
-		this.#dispatch(type, state, this.#mediaResource, this.#target);
+		});
 	}
 
 	handleEvent(event: Event): void {

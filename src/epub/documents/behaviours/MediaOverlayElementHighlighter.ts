@@ -1,33 +1,23 @@
 import { classListOf, elementById, isElement, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
-import type {
-	IEpubReaderPublication,
-	IMediaOverlayHighlighter,
-	MediaOverlayTextTarget,
-} from "../../contracts.ts";
-
-const defaultActiveClass = "-epub-media-overlay-active";
-const defaultPlaybackClass = "-epub-media-overlay-playing";
+import type { IMediaOverlayHighlighter } from "../../contracts.ts";
+import {
+	getTargetElementId,
+	type MediaOverlayClasses,
+	type MediaOverlayElementTarget,
+} from "./mediaOverlayMarks.ts";
 
 /** Marks what is read aloud with the classes that the book's stylesheets know. */
 export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter {
-	readonly #activeClass: string;
-	readonly #playbackClass: string;
-	readonly #ancestorClass: string | null;
+	readonly #classes: MediaOverlayClasses;
 	#document: Document | null = null;
-	#target: MediaOverlayTextTarget | null = null;
+	#target: MediaOverlayElementTarget | null = null;
 	#activeElement: Element | null = null;
 	#ancestors: readonly Element[] = [];
 	#isPlaying = false;
 	#isDestroyed = false;
 
-	constructor(readerPublication: IEpubReaderPublication) {
-		const metadata = readerPublication.getSourcePublication().getMetadata().getMediaOverlayMetadata();
-		const options = readerPublication.getOptions().mediaOverlayOptions;
-		this.#activeClass =
-			metadata.getActiveClassName() || options.fallbackActiveElementClass || defaultActiveClass;
-		this.#playbackClass =
-			metadata.getPlaybackActiveClassName() || options.fallbackPlaybackActiveClass || defaultPlaybackClass;
-		this.#ancestorClass = options.activeElementAncestorClass || null;
+	constructor(classes: MediaOverlayClasses) {
+		this.#classes = classes;
 	}
 
 	/** Null when the document is taken down. It is left as it is. */
@@ -44,7 +34,7 @@ export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter 
 		}
 	}
 
-	setActiveSegment(target: MediaOverlayTextTarget | null): void {
+	setActiveSegment(target: MediaOverlayElementTarget | null): void {
 		if (!this.#isDestroyed && target !== this.#target) {
 			this.#target = target;
 			this.#applyTarget();
@@ -66,26 +56,26 @@ export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter 
 
 	#updatePlaybackClass(): void {
 		const root = this.#document && rootOf(this.#document);
-		root?.classList.toggle(this.#playbackClass, this.#isPlaying);
+		root?.classList.toggle(this.#classes.playback, this.#isPlaying);
 	}
 
 	#applyTarget(): void {
 		if (!this.#document) {
 			return;
 		}
-		const id = /^#(.+)$/s.exec(this.#target?.selector ?? "")?.[1];
+		const id = getTargetElementId(this.#target);
 		const element = id ? elementById(this.#document, id) : null;
 		if (element !== this.#activeElement) {
 			if (this.#activeElement) {
-				classListOf(this.#activeElement).remove(this.#activeClass);
+				classListOf(this.#activeElement).remove(this.#classes.active);
 			}
 			if (element) {
-				classListOf(element).add(this.#activeClass);
+				classListOf(element).add(this.#classes.active);
 			}
 			this.#activeElement = element;
 		}
-		if (this.#ancestorClass) {
-			this.#markAncestors(element, this.#ancestorClass);
+		if (this.#classes.ancestor) {
+			this.#markAncestors(element, this.#classes.ancestor);
 		}
 	}
 

@@ -1,5 +1,5 @@
 import { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
-import { localNameOf } from "../../../core/dom/documentMembers.ts";
+import { getAttribute, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
@@ -9,17 +9,17 @@ import type { IEngineEventMediaResource } from "../../../engine/events/inputEven
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
-import { readImageSource, readMediaSources } from "./mediaSources.ts";
+import { type AttributeReader, readImageSource, readMediaSources } from "./mediaSources.ts";
 
 /** A longer one would choke the bridge. */
 const maximumDataUrlLength = 5_000_000;
 
-const categories: Readonly<Record<string, MediaTypeCategory>> = {
-	img: MediaTypeCategory.IMAGE,
-	image: MediaTypeCategory.IMAGE,
-	audio: MediaTypeCategory.AUDIO,
-	video: MediaTypeCategory.VIDEO,
-};
+const categories: ReadonlyMap<string, MediaTypeCategory> = new Map([
+	["img", MediaTypeCategory.IMAGE],
+	["image", MediaTypeCategory.IMAGE],
+	["audio", MediaTypeCategory.AUDIO],
+	["video", MediaTypeCategory.VIDEO],
+]);
 
 interface LoadedUrl {
 	readonly promise: Promise<string>;
@@ -142,13 +142,22 @@ export function createMediaResourceForElement(
 	element: Element,
 	document: IProcessedDocument,
 ): MediaResource | null {
-	const category = categories[localNameOf(element)];
+	return createMediaResource(localNameOf(element), (name) => getAttribute(element, name), document);
+}
+
+/** For an element that is known by its name and attributes alone. */
+export function createMediaResource(
+	localName: string,
+	readAttribute: AttributeReader,
+	document: IProcessedDocument,
+): MediaResource | null {
+	const category = categories.get(localName);
 	if (!category) {
 		return null;
 	}
 	try {
-		const sources = readMediaSources(element);
-		const source = sources ? sources[0] : readImageSource(element);
+		const sources = readMediaSources(readAttribute);
+		const source = sources ? sources[0] : readImageSource(readAttribute);
 		return source ? new MediaResource(category, source, document) : null;
 	} catch (error) {
 		Logger.logError(error);

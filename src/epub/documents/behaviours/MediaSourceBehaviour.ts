@@ -1,4 +1,9 @@
-import { createHtmlElement, insertNode, setAttribute } from "../../../core/dom/documentMembers.ts";
+import {
+	createHtmlElement,
+	getAttribute,
+	insertNode,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
@@ -111,10 +116,12 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 	#findSources(): PlayableSource[] {
 		try {
 			const base = this.#events.processedDocument.getContentUrl();
-			const sources = (readMediaSources(this.#element) ?? []).map(({ isDataUrl, src, type }) => ({
-				url: isDataUrl ? src : URLUtils.resolve(src, base),
-				type,
-			}));
+			const sources = (readMediaSources((name) => getAttribute(this.#element, name)) ?? []).map(
+				({ isDataUrl, src, type }) => ({
+					url: isDataUrl ? src : URLUtils.resolve(src, base),
+					type,
+				}),
+			);
 			const playable = sources.filter(({ type }) => !type || this.#element.canPlayType(type) !== "");
 			return playable.length > 0 ? playable : sources;
 		} catch (error) {
@@ -132,11 +139,9 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 		const location = resource && this.#events.createLocation(this.#element);
 		if (resource && location) {
 			const dispatcher = context.getEngineEventDispatcher();
-			this.#tracker = new MediaElementEventTracker(
-				this.#element,
-				resource,
-				this.#events.createTarget(this.#element, location),
-				(...event) => dispatcher.dispatchMediaElementEvent(...event),
+			const target = this.#events.createTarget(this.#element, location);
+			this.#tracker = new MediaElementEventTracker(this.#element, (type, state) =>
+				dispatcher.dispatchMediaElementEvent(type, state, resource, target),
 			);
 		}
 	}

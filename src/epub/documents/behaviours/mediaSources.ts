@@ -1,18 +1,20 @@
-import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
 
 const mediaSourcesAttribute = "data-lumestra-media-sources";
 const imageSourceAttribute = "data-lumestra-image-src";
 
+/** Gives the value of one of an element's attributes. */
+export type AttributeReader = (name: string) => string | null;
+
 /** Null when the element has none to name; throws for a text that is no list of sources. */
-export function readMediaSources(element: Element): MediaSourceRecord[] | null {
-	const text = getAttribute(element, mediaSourcesAttribute);
+export function readMediaSources(readAttribute: AttributeReader): MediaSourceRecord[] | null {
+	const text = readAttribute(mediaSourcesAttribute);
 	return text === null ? null : readRecords(JSON.parse(text));
 }
 
 /** The picture of an image element, or a video's poster. */
-export function readImageSource(element: Element): MediaSourceRecord | null {
-	const text = getAttribute(element, imageSourceAttribute);
+export function readImageSource(readAttribute: AttributeReader): MediaSourceRecord | null {
+	const text = readAttribute(imageSourceAttribute);
 	return text === null ? null : (readRecords([JSON.parse(text)])[0] ?? null);
 }
 

@@ -1,11 +1,3 @@
-import {
-	getAttribute,
-	getAttributeNS,
-	isElement,
-	localNameOf,
-	parentOf,
-} from "../../../core/dom/documentMembers.ts";
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
@@ -14,41 +6,18 @@ import type { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 
-/** Where the link around an element leads; null without one. */
-export function findLinkHref(element: Element): string | null {
-	for (let node: Node | null = element; node && isElement(node); node = parentOf(node)) {
-		const name = localNameOf(node);
-		if (name === "a" || name === "area") {
-			return getAttribute(node, "href") || null;
-		}
-	}
-	return null;
-}
-
 /**
- * Whether the platform might leave the document for a click there: links of SVG and MathML have other forms. The
- * `href` of an SVG image, such as a book's cover, names only the picture.
+ * Tells that the reader wants to follow a link. What to do about it the engine and the host decide. The base is the
+ * address of the document that holds the link.
  */
-export function isInsideLink(element: Element): boolean {
-	for (let node: Node | null = element; node && isElement(node); node = parentOf(node)) {
-		// An empty address is one too: it loads the document itself again.
-		const href = getAttribute(node, "href") ?? getAttributeNS(node, XmlNamespace.XLINK, "href");
-		if (href !== null && localNameOf(node) !== "image") {
-			return true;
-		}
-	}
-	return false;
-}
-
-/** Tells that the reader wants to follow a link. What to do about it the engine and the host decide. */
 export function emitNavigationIntent(
 	href: string,
-	relatedEvent: MouseEngineEvent,
+	relatedEvent: MouseEngineEvent | null,
 	events: DocumentEngineEvents,
+	base: URL = events.processedDocument.getContentUrl(),
 ): void {
 	const { context, locatorContext, processedDocument } = events;
 	const sourceReaderDocument = processedDocument.getReaderDocument();
-	const base = sourceReaderDocument.getSourceContentDocument().getContentUrl();
 	const url = resolveLink(href, base);
 	const locator = url && locatorContext.createLocatorForUrl(url);
 	if (!locator) {

@@ -27,13 +27,14 @@ export class ContentAtomIndex {
 	constructor(body: Element) {
 		this.atoms = collectContentAtoms(body);
 		const range = new Range();
-		for (const [index, node] of this.atoms.entries()) {
+		// Libraries that books bring along replace `entries` of arrays.
+		this.atoms.forEach((node, index) => {
 			if (isText(node)) {
 				this.#addText(node, index, range);
 			} else {
 				this.#addElement(node, index);
 			}
-		}
+		});
 		let lowestBottom = Number.NEGATIVE_INFINITY;
 		for (const { bottom } of this.#fromStart) {
 			lowestBottom = Math.max(lowestBottom, bottom);

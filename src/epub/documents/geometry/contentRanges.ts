@@ -32,6 +32,14 @@ export interface PositionRanges {
 
 const noRanges: PositionRanges = { previous: null, visible: null, next: null };
 
+/** The ends of the three ranges, as far as they were found, in the source document. */
+export interface RangeEdges {
+	previousStart: DomPosition | null;
+	start: DomPosition | null;
+	end: DomPosition | null;
+	nextEnd: DomPosition | null;
+}
+
 /** A shown document, and the one of the publication that it was made from. */
 export interface ShownDocument {
 	body: Element;
@@ -45,10 +53,6 @@ export interface ShownDocument {
  */
 export function findRangesByTopOffsets(shown: ShownDocument, offsets: TopOffsets): PositionRanges {
 	const { body, sourceDocument, records } = shown;
-	const sourceBody = contentRootOf(sourceDocument);
-	if (!sourceBody || !firstChildOf(sourceBody)) {
-		return { ...noRanges, visible: [{ path: [], offset: 0 }, null] };
-	}
 	if (!isHtmlElement(body)) {
 		return noRanges;
 	}
@@ -57,19 +61,31 @@ export function findRangesByTopOffsets(shown: ShownDocument, offsets: TopOffsets
 		toSourcePosition(getShallowestStart(findPointFromTop(body, y), body), records);
 	const endAt = (y: number) =>
 		toSourcePosition(getShallowestEnd(findPointFromBottom(body, y), body), records);
-	const start = startAt(visibleTop);
-	let end = endAt(visibleBottom);
+	return connectRanges(sourceDocument, {
+		previousStart: startAt(previousTop),
+		start: startAt(visibleTop),
+		end: endAt(visibleBottom),
+		nextEnd: endAt(nextBottom),
+	});
+}
+
+/** Moves the edges so that no range is empty or overlaps another. */
+export function connectRanges(sourceDocument: Document, edges: RangeEdges): PositionRanges {
+	const sourceBody = contentRootOf(sourceDocument);
+	if (!sourceBody || !firstChildOf(sourceBody)) {
+		return { ...noRanges, visible: [{ path: [], offset: 0 }, null] };
+	}
+	let { previousStart, end, nextEnd } = edges;
+	const { start } = edges;
 	if (start && end && compareDomPositions(start, end) === 0) {
 		end = findAdjacentPosition(sourceBody, end, "forward");
 	}
 	if (!start || !end) {
 		return noRanges;
 	}
-	let previousStart = startAt(previousTop);
 	if (previousStart && compareDomPositions(previousStart, start) >= 0) {
 		previousStart = findAdjacentPosition(sourceBody, start, "backward");
 	}
-	let nextEnd = endAt(nextBottom);
 	if (nextEnd && compareDomPositions(nextEnd, end) <= 0) {
 		nextEnd = findAdjacentPosition(sourceBody, end, "forward");
 	}

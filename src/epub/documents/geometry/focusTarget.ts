@@ -1,5 +1,6 @@
 import {
 	childNodesOf,
+	getAttribute,
 	isElement,
 	isHtmlElement,
 	isText,
@@ -8,11 +9,38 @@ import {
 	namespaceOf,
 	parentOf,
 	previousSiblingOf,
+	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import type { FocusOptions } from "../../../engine/view/renderableTypes.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { childAt, nextNode, nodeAfter, previousNode } from "./nodeOrder.ts";
+
+/** Gives the focus to what the options name inside the document. */
+export function focusNearPoint(
+	point: DomPoint,
+	body: Element,
+	{ focusOnPageBodyElement, focusNearContentLocation }: FocusOptions,
+): void {
+	const element = findFocusElement(point, body);
+	for (const focusable of [body, element]) {
+		if (getAttribute(focusable, "tabindex") === null) {
+			setAttribute(focusable, "tabindex", "-1");
+		}
+	}
+	if (focusOnPageBodyElement) {
+		focusWithoutScrolling(body);
+	}
+	if (focusNearContentLocation) {
+		focusWithoutScrolling(element);
+	}
+}
+
+export function focusWithoutScrolling(element: Element): void {
+	const { focus } = isHtmlElement(element) ? HTMLElement.prototype : (element as SVGElement);
+	focus.call(element as HTMLElement, { preventScroll: true });
+}
 
 /**
  * The element to focus so that a screen reader goes on reading at the point: the one that holds the text there, or

@@ -22,6 +22,12 @@ export function getRangeRects(start: DomPoint, end: DomPoint, body: Element): DO
 	return rects.filter(hasArea);
 }
 
+/** Safari on iOS may add a box in the corner of the window that belongs to nothing. */
+export function dropStrayRect(rects: readonly DOMRectReadOnly[]): readonly DOMRectReadOnly[] {
+	const last = rects[rects.length - 1];
+	return rects.length > 1 && last?.left === 0 && last.top === 0 ? rects.slice(0, -1) : rects;
+}
+
 /** A rectangle without size, where the mark for a point belongs. */
 export function getCaretRect(point: DomPoint, body: Element): DOMRectReadOnly {
 	const rect = getRectAtPoint(point) ?? getRectBehindPoint(point, body);

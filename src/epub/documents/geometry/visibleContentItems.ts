@@ -1,4 +1,8 @@
 import { isElement, localNameOf, parentOf } from "../../../core/dom/documentMembers.ts";
+import {
+	EngineEventTargetNodeUtils,
+	type EventTargetXmlElementNodeData,
+} from "../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { VisibleContentRectType } from "../../../core/readingsystem/viewEnumerations.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { pointAfter, pointBefore } from "./nodeOrder.ts";
@@ -56,6 +60,16 @@ export function collectVisibleContentItems(
 		},
 	});
 	return joinLines(items.filter(({ rect }) => rect.width > 0 || rect.height > 0));
+}
+
+/** Of the innermost element around the item. */
+export function getItemNodeData({ start, end }: VisibleContentItem): EventTargetXmlElementNodeData | null {
+	const range = new Range();
+	range.setStart(start.node, start.offset);
+	range.setEnd(end.node, end.offset);
+	const container = range.commonAncestorContainer;
+	const element = isElement(container) ? container : parentOf(container);
+	return EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element);
 }
 
 /** Inline elements cut a line of text into pieces, and the reader sees one line. */

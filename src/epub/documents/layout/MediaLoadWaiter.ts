@@ -1,6 +1,6 @@
 import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
-import { ImageUtils } from "../../../core/media/ImageUtils.ts";
+import { createBlankSvgImageDataUri, waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { viewOf } from "./elementStyles.ts";
@@ -44,7 +44,7 @@ async function waitForImage(image: HTMLImageElement): Promise<() => void> {
 }
 
 function waitUntilLoaded(image: HTMLImageElement): Promise<void> {
-	return ImageUtils.waitUntilImageLoaded(image).catch((reason) => logFailure(reason, "Image not loaded"));
+	return waitUntilImageLoaded(image).catch((reason) => logFailure(reason, "Image not loaded"));
 }
 
 async function waitForVideo(video: HTMLVideoElement): Promise<() => void> {
@@ -81,7 +81,7 @@ async function preparePoster(video: HTMLVideoElement): Promise<Dimensions> {
 		return { width: image.naturalWidth, height: image.naturalHeight };
 	}
 	const size = getPlaceholderSize(video);
-	setAttribute(video, "poster", ImageUtils.createBlankSvgImageDataUri(size.width, size.height, "#000"));
+	setAttribute(video, "poster", createBlankSvgImageDataUri(size.width, size.height, "#000"));
 	await new Promise((resolve) => setTimeout(resolve, placeholderDelay));
 	return size;
 }

@@ -1,6 +1,9 @@
 import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
+/** What media in a frame may do like those around it. Each frame can only pass on what it has. */
+export const frameFeatures = "autoplay *; fullscreen *";
+
 export interface IframeEntry {
 	element: Element;
 	src: string;
@@ -27,7 +30,7 @@ export class IframeProcessor implements IDocumentProcessor {
 			this.#iframes.push({ element, src, id });
 			setAttribute(element, "data-lumestra-iframe-id", id);
 			setAttribute(element, "data-lumestra-iframe-src", src);
-			setAttribute(element, "allow", "autoplay *; fullscreen *");
+			setAttribute(element, "allow", frameFeatures);
 		}
 	}
 }

@@ -20,6 +20,7 @@ import type { IEpubLocatorContext, IEpubReaderDocument, IMediaOverlayHighlighter
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IframeDocumentView } from "./IframeDocumentView.ts";
+import { getIframeReduction } from "./iframeHeight.ts";
 import { PageIframe } from "./PageIframe.ts";
 import { toOverlayRects, toReaderPageRects } from "./pageCoordinates.ts";
 import { getPreparedPositions, type PreparedPositions } from "./preparedPositions.ts";
@@ -302,8 +303,8 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 }
 
 /** From a height on the page to one in the document. */
-function toDocumentOffset(top: number, { frame }: PageIframe): number {
-	return (top - frame.paddingTop) / frame.scale;
+function toDocumentOffset(top: number, { element, frame }: PageIframe): number {
+	return (top - frame.paddingTop) / (frame.scale * getIframeReduction(element));
 }
 
 function incompatibleLocation(message: string): EpubFormatAdapterError {

@@ -1,11 +1,3 @@
-import {
-	getAttribute,
-	isElement,
-	isHtmlElement,
-	parentOf,
-	setAttribute,
-} from "../../../core/dom/documentMembers.ts";
-import { EngineEventTargetNodeUtils } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
@@ -28,12 +20,15 @@ import {
 } from "../dom/domPositions.ts";
 import { toSourcePosition } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { findPointFromBottom, findPointFromTop } from "../geometry/contentPositionSearch.ts";
 import { findRangesByTopOffsets, type PositionRange } from "../geometry/contentRanges.ts";
-import { findFocusElement } from "../geometry/focusTarget.ts";
-import { getCaretRect, getRangeRects } from "../geometry/overlayRects.ts";
-import { getShallowestEnd, getShallowestStart } from "../geometry/shallowestPoint.ts";
-import { collectVisibleContentItems, type VisibleContentItem } from "../geometry/visibleContentItems.ts";
+import { focusNearPoint, focusWithoutScrolling } from "../geometry/focusTarget.ts";
+import { dropStrayRect, getCaretRect, getRangeRects } from "../geometry/overlayRects.ts";
+import { findPointAtHeight } from "../geometry/pointAtHeight.ts";
+import {
+	collectVisibleContentItems,
+	getItemNodeData,
+	type VisibleContentItem,
+} from "../geometry/visibleContentItems.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 
 /**
@@ -86,10 +81,16 @@ export abstract class IframeDocumentView {
 
 	/** The same for every load. The markup itself isn't kept: a long chapter is in memory often enough. */
 	getDocumentUrl(): string {
-		this.#documentUrl ??= createObjectUrl(
-			new Blob([this.processedDocument.serializeDocument()], { type: this.processedDocument.getMediaType() }),
+		this.#documentUrl ??= this.createDocumentUrl(
+			this.processedDocument.serializeDocument(),
+			// HTML in a sandboxed frame is else taken for Latin text.
+			`${this.processedDocument.getMediaType()};charset=utf-8`,
 		);
 		return this.#documentUrl;
+	}
+
+	protected createDocumentUrl(markup: string, contentType: string): string {
+		return createObjectUrl(new Blob([markup], { type: contentType }));
 	}
 
 	/** Takes positions in the source document. */
@@ -107,11 +108,9 @@ export abstract class IframeDocumentView {
 		if (!body) {
 			return null;
 		}
-		let point = chooseLocationAfterElement ? findPointFromBottom(body, y) : findPointFromTop(body, y);
-		if (findShallowestContentLocation && isHtmlElement(body)) {
-			point = chooseLocationAfterElement ? getShallowestEnd(point, body) : getShallowestStart(point, body);
-		}
-		const position = this.#toSourcePosition(point);
+		const position = this.#toSourcePosition(
+			findPointAtHeight(body, y, chooseLocationAfterElement, findShallowestContentLocation),
+		);
 		return position
 			? this.createContentLocation(position, null)
 			: this.processedDocument.getReaderDocument().getContentLocation();
@@ -121,19 +120,13 @@ export abstract class IframeDocumentView {
 		iframe: HTMLIFrameElement,
 		top: number,
 		bottom: number,
-	): Promise<IEpubContentLocation | null> {
+	): Promise<IContentLocation | null> {
 		const body = getBody(iframe);
 		if (!body) {
 			return null;
 		}
-		let start = findPointFromTop(body, top);
-		let end = findPointFromBottom(body, bottom);
-		if (isHtmlElement(body)) {
-			start = getShallowestStart(start, body);
-			end = getShallowestEnd(end, body);
-		}
-		const startPosition = this.#toSourcePosition(start);
-		const endPosition = this.#toSourcePosition(end);
+		const startPosition = this.#toSourcePosition(findPointAtHeight(body, top, false, true));
+		const endPosition = this.#toSourcePosition(findPointAtHeight(body, bottom, true, true));
 		return startPosition && endPosition ? this.createContentLocation(startPosition, endPosition) : null;
 	}
 
@@ -172,10 +165,7 @@ export abstract class IframeDocumentView {
 			return [getCaretRect(startPoint, body)];
 		}
 		const rects = getRangeRects(startPoint, resolveDomPosition(end, body), body);
-		const last = rects[rects.length - 1];
-		// Safari on iOS may add a box in the corner of the window that belongs to nothing.
-		const hasStray = BrowserDetector.isIosDevice() && rects.length > 1 && last?.left === 0 && last.top === 0;
-		return hasStray ? rects.slice(0, -1) : rects;
+		return BrowserDetector.isIosDevice() ? dropStrayRect(rects) : rects;
 	}
 
 	/** In the coordinates of the iframe's window. */
@@ -203,21 +193,10 @@ export abstract class IframeDocumentView {
 		options: FocusOptions,
 	): Promise<void> {
 		const body = getRenderedBody(iframe);
-		const element = findFocusElement(resolveDomPosition(position, body), body);
-		for (const focusable of [body, element]) {
-			if (getAttribute(focusable, "tabindex") === null) {
-				setAttribute(focusable, "tabindex", "-1");
-			}
-		}
 		if (options.focusOnPageContainer) {
-			focus(iframe);
+			focusWithoutScrolling(iframe);
 		}
-		if (options.focusOnPageBodyElement) {
-			focus(body);
-		}
-		if (options.focusNearContentLocation) {
-			focus(element);
-		}
+		focusNearPoint(resolveDomPosition(position, body), body, options);
 	}
 
 	#toSourcePosition(point: DomPoint): DomPosition | null {
@@ -234,7 +213,7 @@ export abstract class IframeDocumentView {
 		return new VisibleContentRect(
 			item.rect,
 			this.locatorContext.createContentLocationFromPreparedDom(start, end, this.processedDocument),
-			includeNodeData ? getNodeData(item) : undefined,
+			includeNodeData ? (getItemNodeData(item) ?? undefined) : undefined,
 			item.type,
 		);
 	}
@@ -250,19 +229,4 @@ function getRenderedBody(iframe: HTMLIFrameElement): Element {
 		throw new EpubFormatAdapterError(EpubFormatAdapterErrorType.DOCUMENT_NOT_RENDERED);
 	}
 	return body;
-}
-
-/** Of the innermost element around the item. */
-function getNodeData({ start, end }: VisibleContentItem) {
-	const range = new Range();
-	range.setStart(start.node, start.offset);
-	range.setEnd(end.node, end.offset);
-	const container = range.commonAncestorContainer;
-	const element = isElement(container) ? container : parentOf(container);
-	return EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element) ?? undefined;
-}
-
-function focus(element: Element): void {
-	const { focus } = isHtmlElement(element) ? HTMLElement.prototype : (element as SVGElement);
-	focus.call(element as HTMLElement, { preventScroll: true });
 }

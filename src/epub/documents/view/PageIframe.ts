@@ -2,7 +2,15 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IframeDocumentView } from "./IframeDocumentView.ts";
+import { getIframeReduction } from "./iframeHeight.ts";
 import { createPageFrame, type PageFrame } from "./pageFrame.ts";
+
+/** Where the iframe lies in the page's slot, and how large its document is drawn there. */
+export interface IframePlace {
+	readonly left: number;
+	readonly top: number;
+	readonly scale: number;
+}
 
 /** One iframe from its making to its removal, and what the view learns of it on the way. */
 export class PageIframe {
@@ -10,7 +18,7 @@ export class PageIframe {
 	readonly frame: PageFrame;
 	readonly #view: IframeDocumentView;
 	readonly #onReady: () => void;
-	#offset: { readonly left: number; readonly top: number } | null = null;
+	#place: IframePlace | null = null;
 	#isVisible = false;
 	#isLoaded = false;
 	#isReady = false;
@@ -47,20 +55,25 @@ export class PageIframe {
 		}
 	}
 
-	/** Where the iframe lies in the page's slot, by layout. */
-	getOffset(): { readonly left: number; readonly top: number } {
-		if (!this.#offset) {
-			const { container } = this.frame;
-			this.#offset = {
-				left: container.offsetLeft + this.element.offsetLeft,
-				top: container.offsetTop + this.element.offsetTop,
+	/** By layout, not by what is on the screen. */
+	getPlace(): IframePlace {
+		if (!this.#place) {
+			const { container, scale } = this.frame;
+			const { element } = this;
+			const reduction = getIframeReduction(element);
+			// What was made smaller stays in the middle of the page.
+			const inset = reduction < 1 ? (element.offsetWidth * (1 - reduction)) / 2 : 0;
+			this.#place = {
+				left: container.offsetLeft + element.offsetLeft + inset,
+				scale: scale * reduction,
+				top: container.offsetTop + element.offsetTop,
 			};
 			// Thousands of highlights ask in one go, and each reading would cost more than the highlight.
 			queueMicrotask(() => {
-				this.#offset = null;
+				this.#place = null;
 			});
 		}
-		return this.#offset;
+		return this.#place;
 	}
 
 	/** False when the document goes on behind the scenes, so that the iframe must be replaced. */

@@ -8,13 +8,11 @@ import {
 	type IElementBehaviourFactory,
 } from "../behaviours/ElementBehaviourRegistry.ts";
 import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElementHighlighter.ts";
+import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { EpubFormatAdapterError } from "../EpubFormatAdapterError.ts";
 import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
-import { HorizontalOverflowFixer } from "../layout/HorizontalOverflowFixer.ts";
-import { MarginOverflowFixer } from "../layout/MarginOverflowFixer.ts";
-import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
-import { MediaSizeFixer } from "../layout/MediaSizeFixer.ts";
+import { createLayoutFixes } from "../layout/layoutFixes.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
@@ -81,7 +79,8 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	override getMediaOverlayHighlighter(): MediaOverlayElementHighlighter | null {
 		if (!this.#highlighter && this.hasDocumentUrl()) {
 			const readerDocument = this.processedDocument.getReaderDocument();
-			this.#highlighter = new MediaOverlayElementHighlighter(readerDocument.getReaderPublication());
+			const classes = getMediaOverlayClasses(readerDocument.getReaderPublication());
+			this.#highlighter = new MediaOverlayElementHighlighter(classes);
 			this.#highlighter.setDocument(this.#iframe?.contentDocument ?? null);
 		}
 		return this.#highlighter;
@@ -144,18 +143,14 @@ export class SameOriginDocumentView extends IframeDocumentView {
 		this.#iframe = null;
 	}
 
-	/** In this order: sizes can be mended only when pictures have theirs, and the rest only with the right sizes. */
 	async #fixLayout(iframe: HTMLIFrameElement, generation: number): Promise<void> {
 		if (this.#fontFamilyNames.length > 0) {
 			await this.#transformLoadedDocument(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
 		}
 		if (this.#needsReflowableLayoutFixes) {
-			await this.#transformLoadedDocument(iframe, generation, [new MediaLoadWaiter()]);
-			await this.#transformLoadedDocument(iframe, generation, [
-				new MediaSizeFixer(),
-				new MarginOverflowFixer(),
-			]);
-			await this.#transformLoadedDocument(iframe, generation, [new HorizontalOverflowFixer()]);
+			for (const processors of createLayoutFixes()) {
+				await this.#transformLoadedDocument(iframe, generation, processors);
+			}
 		}
 	}
 

@@ -6,8 +6,7 @@ import type { PageIframe } from "./PageIframe.ts";
  * screen: overlays are zoomed along with the page.
  */
 export function toOverlayRects(rects: readonly DOMRectReadOnly[], iframe: PageIframe): DOMRectReadOnly[] {
-	const { left, top } = iframe.getOffset();
-	const { scale } = iframe.frame;
+	const { left, scale, top } = iframe.getPlace();
 	return rects.map(
 		(rect) =>
 			new DOMRectReadOnly(

@@ -11,6 +11,10 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
+import {
+	needsScriptedView,
+	prepareScriptedDocumentView,
+} from "../../documents/scripted/scriptedViewPreparation.ts";
 import { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { prepareSameOriginDocumentView } from "../../documents/view/sameOriginViewPreparation.ts";
 import type { EpubContentBlockTree } from "../blocks/EpubContentBlockTree.ts";
@@ -166,6 +170,11 @@ export abstract class EpubReaderDocument implements IEpubReaderDocument {
 		};
 	}
 
+	/** Else it is shown without its scripts. */
+	protected isShownScripted(processedDocument: IProcessedDocument): boolean {
+		return needsScriptedView(processedDocument, this.tools.readerPublication.getOptions());
+	}
+
 	protected createStartLocation(sideBiasBefore: boolean): EpubContentLocation {
 		const start = { path: [], offset: 0 };
 		return new EpubContentLocation(this.#locator, [this], this.tools.readerPublication, {
@@ -177,13 +186,18 @@ export abstract class EpubReaderDocument implements IEpubReaderDocument {
 	/** Shows a prepared document whole. */
 	protected async createPage(processedDocument: IProcessedDocument): Promise<EpubRenderableDocument> {
 		const { readerPublication, locatorContext } = this.tools;
+		const options = readerPublication.getOptions();
+		const isReflowable = this.isReflowable();
 		try {
-			const view = await prepareSameOriginDocumentView(
-				processedDocument,
-				locatorContext,
-				readerPublication.getOptions(),
-				this.isReflowable(),
-			);
+			const view = this.isShownScripted(processedDocument)
+				? await prepareScriptedDocumentView(
+						processedDocument,
+						locatorContext,
+						options,
+						readerPublication.getReaderPublicationStorage(),
+						isReflowable,
+					)
+				: await prepareSameOriginDocumentView(processedDocument, locatorContext, options, isReflowable);
 			return new EpubRenderableDocument(view, locatorContext);
 		} catch (error) {
 			processedDocument.destroy();

@@ -39,6 +39,11 @@ export class EpubSvgReaderDocument extends EpubReaderDocument {
 		return this.createStartLocation(true);
 	}
 
+	/** Also without scripts: pictures can hold more than the reader knows to make harmless. */
+	protected override isShownScripted(): boolean {
+		return true;
+	}
+
 	protected async readViewportDimensions(): Promise<ViewportDimensions | null> {
 		const cache = this.tools.resources.getContentDocumentCache();
 		return readSvgViewport(await cache.fetchXmlDocument(this.getSourceContentDocument(), false));

@@ -14,9 +14,11 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
+import type { EpubPublicationStorage } from "../../documents/EpubPublicationStorage.ts";
 import { createFitToViewportFactory } from "../../documents/layout/FitToViewportBehaviour.ts";
 import { createShrinkingElementFactory } from "../../documents/layout/ShrinkingElementBehaviour.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
+import { createScriptedPageView } from "../../documents/scripted/scriptedViewPreparation.ts";
 import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { SameOriginDocumentView } from "../../documents/view/SameOriginDocumentView.ts";
 import { getDocumentEnd } from "../locations/locationsInDocument.ts";
@@ -48,6 +50,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	readonly #engine: ReflowEngine;
 	readonly #locatorContext: IEpubLocatorContext;
 	readonly #options: IEpubReaderPublicationOptions;
+	readonly #storage: EpubPublicationStorage;
 	/** The root and head that every page gets a copy of. */
 	readonly #shell: Element;
 	readonly #documentHeight: number;
@@ -66,11 +69,13 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		engine: ReflowEngine,
 		locatorContext: IEpubLocatorContext,
 		options: IEpubReaderPublicationOptions,
+		storage: EpubPublicationStorage,
 	) {
 		this.#chapter = chapter;
 		this.#engine = engine;
 		this.#locatorContext = locatorContext;
 		this.#options = options;
+		this.#storage = storage;
 		this.#remaining = new IframeReflowDocument(chapter.iframe, chapter.deferredContent);
 		const { contentDocument } = chapter.iframe;
 		const root = contentDocument && rootOf(contentDocument);
@@ -217,13 +222,19 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	}
 
 	#createPage(result: ReflowResult, place: ReflowedPagePlace): EpubReflowedRenderableDocument {
-		const chapter = this.#chapter.processedDocument;
 		const processedDocument = new ReflowedHtmlProcessedDocument(
-			chapter,
+			this.#chapter.processedDocument,
 			this.#shell,
 			result.pageContent,
 			this.#cuts.getPageRecords(place.pageIndex),
 		);
+		const view = processedDocument.needsScriptingForIframes()
+			? createScriptedPageView(processedDocument, this.#locatorContext, this.#options, this.#storage)
+			: this.#createSameOriginView(processedDocument, result);
+		return new EpubReflowedRenderableDocument(view, this.#locatorContext, place);
+	}
+
+	#createSameOriginView(processedDocument: IProcessedDocument, result: ReflowResult): SameOriginDocumentView {
 		const view = new SameOriginDocumentView(
 			processedDocument,
 			this.#locatorContext,
@@ -238,7 +249,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		const missingShrinkage =
 			result.type === ReflowResultType.EMERGENCY ? shrinkAmountRequiredPx - shrinkAmountRegisteredPx : 0;
 		view.addBehaviourFactory(createFitToViewportFactory(missingShrinkage, processedDocument));
-		return new EpubReflowedRenderableDocument(view, this.#locatorContext, place);
+		return view;
 	}
 
 	/** The first position that is not cut off, in the document of the publication. */

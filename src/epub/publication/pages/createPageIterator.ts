@@ -44,6 +44,7 @@ export async function createPageIterator(
 			tools.reflowEngineProvider.getReflowEngine(),
 			tools.locatorContext,
 			options,
+			tools.readerPublication.getReaderPublicationStorage(),
 		);
 	} catch (error) {
 		renderable.destroy();

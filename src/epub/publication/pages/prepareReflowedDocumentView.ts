@@ -24,6 +24,8 @@ export async function prepareReflowedDocumentView(
 	locatorContext: IEpubLocatorContext,
 	options: IEpubReaderPublicationOptions,
 ): Promise<ReflowedDocumentView> {
+	// Pages with frames that only scripts can fill are shown where nothing loads object URLs.
+	const isInline = processedDocument.needsScriptingForIframes();
 	const remotePolicy = options.remoteResourcesNonScriptedDocumentsOptions;
 	const allowRemote = remotePolicy.policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
 	const readerDocument = processedDocument.getReaderDocument();
@@ -31,7 +33,7 @@ export async function prepareReflowedDocumentView(
 	const { firefoxCspConnectDomains } = engine.getOptions().platformWorkaroundOptions;
 	const { publicationStyleOptions } = processedDocument.getContext().getReaderViewOptions();
 	const fontLoader = new FontLoaderPlugin(
-		false,
+		isInline,
 		publicationStyleOptions.defaultFontFamily,
 		publicationStyleOptions.fontSet,
 		!showsText(processedDocument.getSourceDocument()),
@@ -39,7 +41,7 @@ export async function prepareReflowedDocumentView(
 
 	await Promise.all([
 		processedDocument.processStylesheets({
-			scriptedView: false,
+			scriptedView: isInline,
 			pass2Plugins: [
 				new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
 				new BackgroundImageFilterPlugin(
@@ -50,7 +52,7 @@ export async function prepareReflowedDocumentView(
 			pass3Plugins: [
 				new FirstPseudoSelectorRewriterPlugin(),
 				new UnsupportedReflowDeclarationRemoverPlugin(),
-				new UrlLoaderPlugin(allowRemote, false),
+				new UrlLoaderPlugin(allowRemote, isInline),
 				fontLoader,
 			],
 		}),

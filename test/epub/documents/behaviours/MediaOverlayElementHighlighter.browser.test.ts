@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import type { IEpubReaderPublication, MediaOverlayTextTarget } from "../../../../src/epub/contracts.ts";
 import { MediaOverlayElementHighlighter } from "../../../../src/epub/documents/behaviours/MediaOverlayElementHighlighter.ts";
+import { getMediaOverlayClasses } from "../../../../src/epub/documents/behaviours/mediaOverlayMarks.ts";
 
 function createHighlighter(activeClass: string | null, ancestorClass: string | null) {
 	const metadata = { getActiveClassName: () => activeClass, getPlaybackActiveClassName: () => null };
@@ -8,10 +9,11 @@ function createHighlighter(activeClass: string | null, ancestorClass: string | n
 		activeElementAncestorClass: ancestorClass,
 		fallbackPlaybackActiveClass: "playing",
 	};
-	return new MediaOverlayElementHighlighter({
+	const classes = getMediaOverlayClasses({
 		getOptions: () => ({ mediaOverlayOptions }),
 		getSourcePublication: () => ({ getMetadata: () => ({ getMediaOverlayMetadata: () => metadata }) }),
 	} as unknown as IEpubReaderPublication);
+	return new MediaOverlayElementHighlighter(classes);
 }
 
 const target = (selector: string | null) => ({ selector }) as MediaOverlayTextTarget;

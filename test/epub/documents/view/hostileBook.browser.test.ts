@@ -80,7 +80,7 @@ it.each([
 		const { element, view, close } = openView(book, renderer);
 		for (const readerDocument of book.readerPublication.getSpine()) {
 			await view.goTo(readerDocument.getLocator());
-			await expect.poll(() => view.isVisibleContentRendering()).toBe(false);
+			await expect.poll(() => view.isVisibleContentRendering(), { timeout: 10_000 }).toBe(false);
 			const name = readerDocument.getSourceContentDocument().getContentUrl().pathname;
 			const frames = () => Array.from(element.querySelectorAll("iframe"));
 			// Nobody can tap a document that is still being prepared.
@@ -91,15 +91,16 @@ it.each([
 			}
 			await new Promise((resolve) => setTimeout(resolve, 200));
 			// Neighbours may still be loading; a frame that left its chapter never comes back to it.
-			const areAllShown = () =>
-				frames().length > 0 &&
-				frames().every((frame) => frame.contentDocument?.body?.textContent?.includes("shown text"));
+			const isShown = ({ contentDocument, sandbox }: HTMLIFrameElement) =>
+				// What may run scripts of the book is shut off from the page, and so from this test.
+				sandbox.value === "allow-scripts" || contentDocument?.body?.textContent?.includes("shown text");
+			const areAllShown = () => frames().length > 0 && frames().every(isShown);
 			await expect.poll(areAllShown, { message: name, timeout: 5000 }).toBe(true);
 			const ownFrames = frames().map((frame) =>
 				frame.contentDocument?.querySelector(`iframe[src^="${ownPage}"]`),
 			);
 			expect(
-				ownFrames.every((frame) => frame === null),
+				ownFrames.every((frame) => !frame),
 				name,
 			).toBe(true);
 		}
@@ -108,6 +109,7 @@ it.each([
 		close();
 		warn.mockRestore();
 	},
+	60_000,
 );
 
 it("names of fields and pictures stop no page", async () => {

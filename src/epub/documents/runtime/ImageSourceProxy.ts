@@ -1,0 +1,141 @@
+import {
+	getAttribute,
+	getAttributeNS,
+	localNameOf,
+	setAttribute,
+	setAttributeNS,
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import { fetchImageUrl, isDirectUrl } from "./bookResources.ts";
+import type { HostChannel } from "./HostChannel.ts";
+import { overrideMethod, overrideProperty } from "./memberOverride.ts";
+import { overrideSource, type SourceOverride } from "./overrideSource.ts";
+import { SharedUrls } from "./SharedUrls.ts";
+
+/** Shows the book's pictures in images, posters of videos and images of SVG. Scripts read the sources they set. */
+export class ImageSourceProxy {
+	readonly #urls: SharedUrls;
+	/** What each element was told to show. */
+	readonly #sources = new WeakMap<Element, string>();
+	readonly #pending = new WeakMap<Element, Promise<void>>();
+
+	constructor(host: HostChannel) {
+		this.#urls = new SharedUrls((source) => fetchImageUrl(host, source));
+		const override: SourceOverride = {
+			get: (element) => this.#sources.get(element) ?? null,
+			set: (element, source) => this.#setSource(element, source),
+		};
+		overrideSource(HTMLImageElement.prototype, "src", override);
+		overrideSource(HTMLVideoElement.prototype, "poster", override);
+		overrideProperty(HTMLImageElement.prototype, "complete", {
+			get: (image, platform) => !this.#pending.has(image) && platform.get(image),
+		});
+		this.#overrideSvgSource();
+	}
+
+	/** Gives an element that names a file by itself its picture. */
+	adopt(element: Element): void {
+		const source = readSource(element);
+		if (source && !this.#sources.has(element)) {
+			this.#setSource(element, source);
+		}
+	}
+
+	assign(element: Element, source: string): void {
+		if (!this.#setSource(element, source)) {
+			writeSource(element, source);
+		}
+	}
+
+	/** Settles when the element's picture came from the host, or will not come. */
+	async waitForSource(element: Element): Promise<void> {
+		await this.#pending.get(element);
+	}
+
+	/** False when the platform is to show the source by itself. */
+	#setSource(element: Element, source: string | null): boolean {
+		const former = this.#sources.get(element);
+		if (source === former) {
+			return true;
+		}
+		if (former !== undefined) {
+			this.#urls.release(former);
+			this.#sources.delete(element);
+			this.#pending.delete(element);
+		}
+		if (!source || source.startsWith("#") || isDirectUrl(source)) {
+			return false;
+		}
+		this.#sources.set(element, source);
+		const url = this.#urls.getLoaded(source);
+		const loading = this.#urls.acquire(source);
+		if (url !== null) {
+			writeSource(element, url);
+		} else {
+			this.#showWhenLoaded(element, loading);
+		}
+		return true;
+	}
+
+	#showWhenLoaded(element: Element, loading: Promise<string>): void {
+		const isCurrent = () => this.#pending.get(element) === pending;
+		const pending = loading.then(
+			(url) => {
+				if (isCurrent()) {
+					this.#pending.delete(element);
+					writeSource(element, url);
+				}
+			},
+			(error: unknown) => {
+				if (isCurrent()) {
+					this.#pending.delete(element);
+				}
+				logFailure(error);
+			},
+		);
+		this.#pending.set(element, pending);
+	}
+
+	#overrideSvgSource(): void {
+		const isMeant = (namespace: unknown, name: unknown) =>
+			namespace === XmlNamespace.XLINK && /^(?:.*:)?href$/.test(String(name));
+		overrideMethod(SVGImageElement.prototype, "setAttributeNS", (image, args, platform) => {
+			const [namespace, name, value] = args;
+			if (!isMeant(namespace, name) || !this.#setSource(image, String(value))) {
+				platform(...args);
+			}
+		});
+		overrideMethod(SVGImageElement.prototype, "getAttributeNS", (image, args, platform) => {
+			const [namespace, name] = args;
+			return (isMeant(namespace, name) ? this.#sources.get(image) : undefined) ?? platform(...args);
+		});
+	}
+}
+
+function readSource(element: Element): string | null {
+	switch (localNameOf(element)) {
+		case "img":
+			return getAttribute(element, "src");
+		case "video":
+			return getAttribute(element, "poster");
+		case "image":
+			return getAttributeNS(element, XmlNamespace.XLINK, "href");
+		default:
+			return null;
+	}
+}
+
+function writeSource(element: Element, url: string): void {
+	switch (localNameOf(element)) {
+		case "img":
+			setAttribute(element, "src", url);
+			break;
+		case "video":
+			setAttribute(element, "poster", url);
+			break;
+		case "image":
+			setAttributeNS(element, XmlNamespace.XLINK, "xlink:href", url);
+			break;
+	}
+}

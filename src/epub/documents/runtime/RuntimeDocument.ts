@@ -1,0 +1,171 @@
+import { removeAttribute, rootOf } from "../../../core/dom/documentMembers.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import type { IElementBehaviour } from "../behaviours/ElementBehaviourRegistry.ts";
+import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElementHighlighter.ts";
+import { createMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
+import { contentRootOf } from "../dom/domPositions.ts";
+import { IFrameMessageType, type InitMessage, type PageNotification } from "../scripted/iframeMessages.ts";
+import { installBackgroundImages } from "./backgroundImages.ts";
+import { ChildIframes } from "./ChildIframes.ts";
+import { ClickReporter } from "./ClickReporter.ts";
+import { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
+import { appendToBody, assignSources, fixLayout, removeRuntimeScript, showRoot } from "./documentAssembly.ts";
+import { callBehaviours, createElementBehaviours } from "./elementBehaviours.ts";
+import { installEpubReadingSystem } from "./epubReadingSystem.ts";
+import { emulateFormSubmission } from "./formSubmission.ts";
+import { HeightReporter } from "./HeightReporter.ts";
+import type { HostChannel } from "./HostChannel.ts";
+import { ImageSourceProxy } from "./ImageSourceProxy.ts";
+import { installRequestShim } from "./IntraPublicationXMLHttpRequest.ts";
+import { restoreInlineHandlers } from "./inlineHandlers.ts";
+import { postponeLoadEvents } from "./loadEvents.ts";
+import { MediaElementProxy } from "./MediaElementProxy.ts";
+import { PointerReporter } from "./PointerReporter.ts";
+import { PublicationLocalStorage } from "./PublicationLocalStorage.ts";
+import { restrictPlatformActions } from "./platformActions.ts";
+import type { RuntimePropertyStore } from "./RuntimePropertyStore.ts";
+import { reportContentChange } from "./reportContentChange.ts";
+import { reportKeys } from "./reportKeys.ts";
+import { runScripts } from "./runScripts.ts";
+import { SelectionReporter } from "./SelectionReporter.ts";
+import { insertStylesheets } from "./stylesheets.ts";
+import { installScriptAndStyleSources } from "./textSources.ts";
+import { watchElements } from "./watchElements.ts";
+import { installWindowShim } from "./windowShim.ts";
+
+/** The document around this script: put together as the host says, and then run as its author wrote it. */
+export class RuntimeDocument {
+	readonly #init: InitMessage;
+	readonly #host: HostChannel;
+	readonly #root: Element;
+	readonly #storage: PublicationLocalStorage;
+	readonly #media: MediaElementProxy;
+	readonly #images: ImageSourceProxy;
+	readonly #children: ChildIframes;
+	readonly #highlighter: MediaOverlayElementHighlighter;
+	readonly #clicks: ClickReporter;
+	readonly #pointers: PointerReporter;
+	readonly #height: HeightReporter;
+	readonly #endLoading: (areScriptsDisabled: boolean) => void;
+	#behaviours: IElementBehaviour[] = [];
+
+	/** Puts the reader's own means in the place of those that the sandbox takes from the book's scripts. */
+	constructor(init: InitMessage, host: HostChannel, properties: RuntimePropertyStore) {
+		const root = rootOf(document);
+		if (!root) {
+			throw new Error("The document is empty");
+		}
+		this.#init = init;
+		this.#host = host;
+		this.#root = root;
+		installEpubReadingSystem(init.layoutStyle);
+		this.#storage = new PublicationLocalStorage(
+			init.publicationLocalStorage,
+			init.publicationStorageSizeLimit,
+			(key, value) => {
+				const message = { type: IFrameMessageType.STORAGE_CHANGED, key, value };
+				host.notify(message);
+				this.#children.send(message);
+			},
+		);
+		this.#storage.install();
+		this.#children = new ChildIframes(init, host, (message) => this.handleNotification(message));
+		installRequestShim({ ...init, host });
+		this.#media = new MediaElementProxy(host);
+		this.#images = new ImageSourceProxy(host);
+		installBackgroundImages(host);
+		installScriptAndStyleSources(host);
+		installWindowShim(host, init.scaleFactor);
+		this.#endLoading = postponeLoadEvents();
+		this.#highlighter = new MediaOverlayElementHighlighter(
+			createMediaOverlayClasses(
+				init.mediaOverlayActiveElementClass,
+				init.mediaOverlayPlaybackActiveClass,
+				init.mediaOverlayAncestorElementClass,
+			),
+		);
+		this.#highlighter.setDocument(document);
+
+		const interceptor = new DocumentEventInterceptor(properties);
+		restrictPlatformActions(interceptor, init);
+		new SelectionReporter(interceptor, host, properties);
+		this.#pointers = new PointerReporter(interceptor, host, init);
+		this.#clicks = new ClickReporter(interceptor, host);
+		emulateFormSubmission(interceptor);
+		reportKeys(interceptor, host);
+		this.#height = new HeightReporter(root, host, init.needsReflowableLayoutFixes);
+	}
+
+	/** Whatever fails, the reader gets to see the document. */
+	async assemble(): Promise<void> {
+		const { body, disableScripts, needsReflowableLayoutFixes, styleDefs, transitionStylesheet } = this.#init;
+		const stylesheets = insertStylesheets(styleDefs);
+		const children = this.#children.load();
+		const steps: (() => unknown)[] = [
+			removeRuntimeScript,
+			() => body && appendToBody(body),
+			() => assignSources(this.#images, this.#media),
+			() => disableScripts || restoreInlineHandlers(),
+			() => stylesheets,
+			() => showRoot(this.#root),
+			() => {
+				this.#behaviours = createElementBehaviours(transitionStylesheet);
+				callBehaviours(this.#behaviours, "attach");
+			},
+			() => needsReflowableLayoutFixes && fixLayout(this.#images),
+			() => children,
+		];
+		for (const step of steps) {
+			try {
+				await step();
+			} catch (error) {
+				logFailure(error);
+			}
+		}
+	}
+
+	/** The reader sees the document: now its scripts run. */
+	async start(): Promise<void> {
+		const { disableScripts, scripts } = this.#init;
+		this.#media.show();
+		this.#children.show();
+		this.#pointers.show();
+		this.#clicks.show();
+		if (!disableScripts) {
+			watchElements(this.#root, this.#images, this.#media);
+			this.#height.watch();
+			reportContentChange(this.#host);
+			await runScripts(scripts);
+		}
+		callBehaviours(this.#behaviours, "show");
+		this.#endLoading(disableScripts);
+		const body = contentRootOf(document);
+		if (body) {
+			removeAttribute(body, "aria-hidden");
+		}
+	}
+
+	/** Once, when the document is assembled. */
+	reportHeight(): void {
+		this.#height.reportInitialHeight();
+	}
+
+	handleNotification(message: PageNotification): void {
+		switch (message.type) {
+			case IFrameMessageType.SYNC_MEDIA_ACTIVE_ELEMENT:
+				this.#highlighter.setActiveSegment(message.elemId ? { selector: `#${message.elemId}` } : null);
+				return;
+			case IFrameMessageType.SYNC_MEDIA_PLAYING:
+				this.#highlighter.setPaused(!message.playing);
+				break;
+			case IFrameMessageType.STORAGE_CHANGED:
+				this.#storage.applyChange(message.key, message.value);
+				break;
+			case IFrameMessageType.READER_VIEW_PROPERTY:
+				break;
+			default:
+				return;
+		}
+		this.#children.send(message);
+	}
+}

@@ -1,0 +1,86 @@
+import {
+	findAllInDocument,
+	getAttribute,
+	insertNode,
+	removeAttribute,
+	removeNode,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { readImageSource } from "../behaviours/mediaSources.ts";
+import { contentRootOf } from "../dom/domPositions.ts";
+import { createLayoutFixes } from "../layout/layoutFixes.ts";
+import { ContentDocumentTransformer } from "../preparation/ContentDocumentTransformer.ts";
+import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
+import { createNode } from "./domRecords.ts";
+import type { ImageSourceProxy } from "./ImageSourceProxy.ts";
+import type { MediaElementProxy } from "./MediaElementProxy.ts";
+
+const posterTimeoutMs = 4000;
+
+/** The book's scripts should find the document as its author wrote it. */
+export function removeRuntimeScript(): void {
+	findAllInDocument(document, "[data-lumestra-iframe-runtime]").forEach(removeNode);
+}
+
+/** Takes the text of a record whose children belong into the body. */
+export function appendToBody(text: string): void {
+	const body = contentRootOf(document);
+	const { childNodes }: SerializedDomNode = JSON.parse(text);
+	for (const child of childNodes) {
+		if (body) {
+			insertNode(body, createNode(child), null);
+		}
+	}
+}
+
+/** Gives pictures, sounds and films the sources that were taken from them when the document was prepared. */
+export function assignSources(images: ImageSourceProxy, media: MediaElementProxy): void {
+	for (const element of findAllInDocument(document, "audio, video") as HTMLMediaElement[]) {
+		setAttribute(element, "playsinline", "true");
+		media.adopt(element);
+	}
+	for (const element of findAllInDocument(document, "[data-lumestra-image-src]")) {
+		try {
+			const source = readImageSource((name) => getAttribute(element, name));
+			if (source) {
+				// The frame is not seen yet, so a lazy picture would never come.
+				removeAttribute(element, "loading");
+				images.assign(element, source.src);
+			}
+		} catch (error) {
+			Logger.logError(error);
+		}
+	}
+}
+
+/** Shows the document, which the reader page hid while it had no styles. */
+export function showRoot(root: Element): void {
+	const attribute = "data-lumestra-org-style";
+	const style = getAttribute(root, attribute);
+	if (style !== null) {
+		removeAttribute(root, attribute);
+		if (style) {
+			setAttribute(root, "style", style);
+		} else {
+			removeAttribute(root, "style");
+		}
+	}
+}
+
+/** For whole documents that flow. */
+export async function fixLayout(images: ImageSourceProxy): Promise<void> {
+	const videos = findAllInDocument(document, "video");
+	if (videos.length > 0) {
+		// A video without a poster would get a black one.
+		await Promise.race([
+			Promise.all(videos.map((video) => images.waitForSource(video))),
+			new Promise((resolve) => setTimeout(resolve, posterTimeoutMs)),
+		]);
+	}
+	for (const processors of createLayoutFixes()) {
+		const transformer = new ContentDocumentTransformer();
+		transformer.addProcessors(processors);
+		await transformer.transform(document);
+	}
+}

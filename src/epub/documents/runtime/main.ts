@@ -1,0 +1,20 @@
+import { ConsoleLogger, Logger } from "../../../core/logging/Logger.ts";
+import { hideNativeBridge } from "./hideNativeBridge.ts";
+import { IframeRuntimeController } from "./IframeRuntimeController.ts";
+
+if (isSandboxed()) {
+	hideNativeBridge();
+	Logger.setLogger(new ConsoleLogger());
+	new IframeRuntimeController().acceptConnection().catch((error: unknown) => console.error(error));
+} else {
+	console.error("Non-sandbox mode! Scripted document loading aborted.");
+}
+
+/** Outside of a sandbox the book's scripts would reach the reader page. */
+function isSandboxed(): boolean {
+	try {
+		return window.frameElement === null;
+	} catch {
+		return true;
+	}
+}

@@ -1,0 +1,265 @@
+import type { EventTargetXmlElementNodeData } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import {
+	EngineEventTargetFrameworkComponent,
+	ReaderDocumentEventState,
+} from "../../../core/readingsystem/engineEventEnumerations.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { urlScheme } from "../../../core/url/urlScheme.ts";
+import type { IContentLocation } from "../../../engine/contracts/content.ts";
+import { SelectionChangedEngineEvent } from "../../../engine/events/documentEvents.ts";
+import type { EngineEventTarget } from "../../../engine/events/EngineEventTarget.ts";
+import {
+	type IEngineEventMediaResource,
+	MouseEngineEvent,
+	type MouseEngineEventRecord,
+	PointerEngineEvent,
+} from "../../../engine/events/inputEvents.ts";
+import { createFrameMouseEventRecord, type FramePlacement } from "../../../engine/input/frameEventRecord.ts";
+import type { ReaderViewPropertyListener } from "../../../engine/view/renderableTypes.ts";
+import type { IEpubLocatorContext } from "../../contracts.ts";
+import { DocumentEngineEvents } from "../behaviours/documentEngineEvents.ts";
+import { createMediaResource } from "../behaviours/MediaResource.ts";
+import { emitNavigationIntent } from "../behaviours/navigationIntent.ts";
+import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import {
+	type MessageFields,
+	readFields,
+	readNodeData,
+	readNumber,
+	readPosition,
+	readText,
+} from "./messageFields.ts";
+import { ScriptedMediaElements } from "./ScriptedMediaElements.ts";
+
+/** Turns what a scripted document tells of the reader's input into events of the engine. */
+export class ScriptedDocumentEvents {
+	readonly #iframe: HTMLIFrameElement;
+	readonly #events: DocumentEngineEvents;
+	readonly #getSource: (message: MessageFields) => IProcessedDocument;
+	readonly #mediaElements: ScriptedMediaElements;
+	/** What the last pointer event of each document was aimed at. */
+	readonly #pointerNodeData = new Map<IProcessedDocument, unknown>();
+
+	/** Messages may come from a document inside the document, which `getSource` finds. */
+	constructor(
+		iframe: HTMLIFrameElement,
+		document: IProcessedDocument,
+		locatorContext: IEpubLocatorContext,
+		getSource: (message: MessageFields) => IProcessedDocument,
+	) {
+		this.#iframe = iframe;
+		this.#events = new DocumentEngineEvents(document, locatorContext);
+		this.#getSource = getSource;
+		this.#mediaElements = new ScriptedMediaElements(document.getContext().getEngineEventDispatcher());
+	}
+
+	emitKey(message: MessageFields): void {
+		const fields = readFields(message.engineEventDef);
+		const type = readText(message.engineEventType);
+		const event = new KeyboardEvent(type, {
+			code: readText(fields.code),
+			isComposing: fields.isComposing === true,
+			key: readText(fields.key),
+			keyCode: readNumber(fields.keyCode),
+			location: readNumber(fields.location),
+			repeat: fields.repeat === true,
+		});
+		const modifiers = readFields(fields.modifiers);
+		this.#events.context
+			.getEngineEventDispatcher()
+			.dispatchKeyboardEvent(
+				event,
+				this.#createTarget(message, fields),
+				readEventState(fields),
+				fields.isTrusted === true,
+				{
+					alt: modifiers.alt === true,
+					altGraph: modifiers.altGraph === true,
+					capsLock: modifiers.capsLock === true,
+					control: modifiers.control === true,
+					meta: modifiers.meta === true,
+					numLock: modifiers.numLock === true,
+					os: modifiers.os === true,
+					scrollLock: modifiers.scrollLock === true,
+					shift: modifiers.shift === true,
+				},
+			);
+	}
+
+	emitClick(message: MessageFields): void {
+		const type = message.engineEventType;
+		if (type !== "click" && type !== "dblclick") {
+			return;
+		}
+		const fields = readFields(message.engineEventDef);
+		const mediaResource = this.#createMediaResource(message, fields.nodeData);
+		const event = new MouseEngineEvent(type, this.#createMouseRecord(message, fields, mediaResource));
+		this.#events.emit(event);
+		const href = readText(fields.href);
+		if (href && this.#events.context.getReaderViewProperty("contentDocumentEventHandlersEnabled")) {
+			this.#emitNavigationIntent(message, href, event);
+		}
+	}
+
+	emitPointer(message: MessageFields): void {
+		const type = message.engineEventType;
+		if (
+			type !== "pointerdown" &&
+			type !== "pointermove" &&
+			type !== "pointerup" &&
+			type !== "pointercancel"
+		) {
+			return;
+		}
+		const received = readFields(message.engineEventDef);
+		const source = this.#getSource(message);
+		const { nodeData = this.#pointerNodeData.get(source) } = received;
+		this.#pointerNodeData.set(source, nodeData);
+		const fields: MessageFields = { ...received, nodeData };
+		this.#events.emit(
+			new PointerEngineEvent(type, {
+				...this.#createMouseRecord(message, fields, null),
+				isPrimary: fields.isPrimary === true,
+				pointerId: readNumber(fields.pointerId),
+				pointerType: readText(fields.pointerType),
+			}),
+		);
+	}
+
+	/** The source hears nothing of its own selection. */
+	reportSelection(message: MessageFields, source: ReaderViewPropertyListener): void {
+		const { context, locatorContext, processedDocument } = this.#events;
+		const start = readPosition(message.startContainerPath, message.startOffset);
+		const end = readPosition(message.endContainerPath, message.endOffset);
+		context.onSelectionChanged(
+			start &&
+				new SelectionChangedEngineEvent({
+					contentLocation: locatorContext.createContentLocationFromPreparedDom(start, end, processedDocument),
+					isRange: end !== null,
+					readerView: context.getReaderView(),
+					selectionText: readText(message.selectionText),
+				}),
+			source,
+		);
+	}
+
+	/** A script wants to open an address. */
+	followLink(message: MessageFields): void {
+		const href = readText(message.href);
+		if (URLUtils.resolveOrNull(href, this.#getSource(message).getContentUrl())) {
+			this.#emitNavigationIntent(message, href, null);
+		} else {
+			Logger.logWarning("Bad url in navigation intent", href);
+		}
+	}
+
+	/** News of an audio or video element. */
+	emitMediaElement(message: MessageFields): void {
+		const resource = this.#createMediaResource(message, message.nodeData);
+		if (resource) {
+			this.#mediaElements.handleNews({ message, resource, target: this.#createTarget(message, message) });
+		}
+	}
+
+	destroy(): void {
+		this.#mediaElements.destroy();
+	}
+
+	/** The fields tell where in the document the event was aimed. */
+	#createTarget(message: MessageFields, fields: MessageFields): EngineEventTarget {
+		const { processedDocument } = this.#events;
+		return new ScriptedEventTarget(
+			this.#createLocation(message, fields),
+			processedDocument.getMediaType(),
+			fields.nodeData,
+		);
+	}
+
+	/** Positions inside a nested document mean nothing here. */
+	#createLocation(message: MessageFields, fields: MessageFields): IContentLocation {
+		const { locatorContext, processedDocument } = this.#events;
+		const position =
+			message.iframeId === undefined ? readPosition(fields.containerPath, fields.nodeOffset) : null;
+		return position
+			? locatorContext.createContentLocationFromPreparedDom(position, null, processedDocument)
+			: processedDocument.getReaderDocument().getContentLocation();
+	}
+
+	#createMouseRecord(
+		message: MessageFields,
+		fields: MessageFields,
+		mediaResource: IEngineEventMediaResource | null,
+	): MouseEngineEventRecord {
+		const position = {
+			buttons: readNumber(fields.buttons),
+			clientX: readNumber(fields.clientX),
+			clientY: readNumber(fields.clientY),
+			ctrlKey: fields.ctrlKey === true,
+			metaKey: fields.metaKey === true,
+			pageX: readNumber(fields.pageX),
+			pageY: readNumber(fields.pageY),
+			screenX: readNumber(fields.screenX),
+			screenY: readNumber(fields.screenY),
+			defaultPrevented: fields.defaultPrevented === true,
+			isTrusted: fields.isTrusted === true,
+		};
+		const record = createFrameMouseEventRecord(position, {
+			placement: getPlacement(this.#iframe),
+			readerView: this.#events.context.getReaderView(),
+			target: this.#createTarget(message, fields),
+			mediaResource,
+		});
+		return { ...record, readerDocumentEventState: readEventState(fields) };
+	}
+
+	#createMediaResource(message: MessageFields, nodeData: unknown): IEngineEventMediaResource | null {
+		const element = readNodeData(nodeData);
+		if (!element) {
+			return null;
+		}
+		const readAttribute = (name: string) =>
+			element.attributes.find(({ localName }) => localName === name)?.value ?? null;
+		return createMediaResource(element.nodeName, readAttribute, this.#getSource(message));
+	}
+
+	#emitNavigationIntent(message: MessageFields, href: string, relatedEvent: MouseEngineEvent | null): void {
+		// Hosts may open what they are told, so a script must not pass for an address.
+		if (urlScheme(href) !== "javascript") {
+			emitNavigationIntent(href, relatedEvent, this.#events, this.#getSource(message).getContentUrl());
+		}
+	}
+}
+
+/** Reads the copied ancestors only when somebody wants them: a pointer may move a hundred times a second. */
+class ScriptedEventTarget implements EngineEventTarget {
+	readonly frameworkComponent = EngineEventTargetFrameworkComponent.READER_DOCUMENT;
+	readonly contentLocation: IContentLocation;
+	readonly mediaType: string;
+	readonly #nodeData: unknown;
+
+	constructor(contentLocation: IContentLocation, mediaType: string, nodeData: unknown) {
+		this.contentLocation = contentLocation;
+		this.mediaType = mediaType;
+		this.#nodeData = nodeData;
+	}
+
+	get nodeData(): EventTargetXmlElementNodeData | null {
+		return readNodeData(this.#nodeData);
+	}
+}
+
+function readEventState({ defaultPrevented, processedByDocument }: MessageFields): ReaderDocumentEventState {
+	if (defaultPrevented === true) {
+		return ReaderDocumentEventState.DEFAULT_PREVENTED;
+	}
+	return processedByDocument === true
+		? ReaderDocumentEventState.PROCESSED
+		: ReaderDocumentEventState.NOT_PROCESSED;
+}
+
+/** Read at each event: the reader may have zoomed and panned since the last one. */
+function getPlacement(iframe: HTMLIFrameElement): FramePlacement {
+	const { left, top, width } = iframe.getBoundingClientRect();
+	return { left, top, scale: iframe.offsetWidth > 0 ? width / iframe.offsetWidth : 1 };
+}

@@ -1,0 +1,42 @@
+import {
+	createHtmlElement,
+	createText,
+	insertNode,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
+import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
+import runtimeScript from "../runtime/main.ts?embeddedScript";
+
+let textForHtml: string | null = null;
+
+/** Puts the script into a document that speaks for it with the reader page. */
+export class IframeRuntimeInjector implements IDocumentProcessor {
+	async finish(document: Document, recorder: DomMutationRecorder, head: Element): Promise<void> {
+		injectIframeRuntime(document, recorder, head);
+	}
+}
+
+export function injectIframeRuntime(
+	document: Document,
+	recorder: DomMutationRecorder | null,
+	head: Element,
+): void {
+	const script = createHtmlElement(document, "script");
+	setAttribute(script, "data-lumestra-iframe-runtime", "");
+	insertNode(script, createScriptText(document, script), null);
+	if (recorder) {
+		recorder.append(script, head);
+	} else {
+		insertNode(head, script, null);
+	}
+}
+
+/** HTML has no CDATA sections, and reads some of the script's own texts as markup. */
+function createScriptText(document: Document, script: Element): Node {
+	if (script.tagName !== "SCRIPT") {
+		return document.createCDATASection(runtimeScript);
+	}
+	textForHtml ??= `(new Function(${JSON.stringify(runtimeScript)}))();`;
+	return createText(document, textForHtml);
+}

@@ -1,0 +1,132 @@
+import { afterEach, expect, it } from "vitest";
+import { click, until } from "./frameTools.ts";
+import { ScriptedFrame } from "./scriptedFrame.ts";
+
+let frame: ScriptedFrame;
+
+afterEach(() => frame.close());
+
+const picture = (width: number) => `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="20"/>`;
+const imageSource = (src: string) =>
+	`data-lumestra-image-src='${JSON.stringify({ isDataUrl: false, remote: false, src, type: null })}'`;
+
+it("shows the book's pictures wherever scripts name them", async () => {
+	frame = await ScriptedFrame.open({
+		body: `<img id="a" alt="" ${imageSource("one.svg")}/><p id="p">x</p><img id="last" alt=""/>`,
+		files: { "one.svg": picture(10), "two.svg": picture(30) },
+		scripts: [
+			`const seen = (image) => tell(image.id, image.getAttribute("src"), image.naturalWidth, image.complete);
+			const made = new Image(), canvas = document.createElement("canvas");
+			made.id = "made";
+			made.onload = () => {
+				canvas.getContext("2d").drawImage(made, 0, 0);
+				tell("canvas", canvas.toDataURL().length > 0);
+				seen(made);
+			};
+			made.src = "two.svg";
+			tell("loading", made.src, made.complete);
+			$("p").innerHTML = '<img id="b" src="two.svg"/>';
+			$("last").src = "nowhere.svg";
+			$("last").setAttribute("src", "one.svg");
+			$("p").style.backgroundImage = "url(one.svg)";
+			const timer = setInterval(() => {
+				if ([$("a"), $("b"), $("last")].some((image) => !image.complete || !image.naturalWidth)) return;
+				if (!getComputedStyle($("p")).backgroundImage.includes("blob:")) return;
+				clearInterval(timer);
+				[$("a"), $("b"), $("last")].forEach(seen);
+				tell("done");
+			}, 20);`,
+		],
+	});
+	await until(() =>
+		expect(frame.told.map(([name]) => name)).toEqual(expect.arrayContaining(["done", "made"])),
+	);
+	expect(frame.told).toEqual(
+		expect.arrayContaining([
+			["loading", "two.svg", false],
+			["canvas", true],
+			["made", "two.svg", 30, true],
+			["a", "one.svg", 10, true],
+			["b", "two.svg", 30, true],
+			["last", "one.svg", 10, true],
+		]),
+	);
+	const asked = frame.requests.map(({ src }) => src).filter((src) => src === "two.svg");
+	expect(asked, "once for all elements").toHaveLength(1);
+});
+
+/** Half a second of silence. */
+function createSound(): Uint8Array<ArrayBuffer> {
+	const rate = 8000;
+	const length = rate / 2;
+	const header = [
+		...["RIFF", 36 + length, "WAVE", "fmt ", 16, 0x10001, rate, rate, 0x80001, "data", length].map((part) =>
+			typeof part === "string"
+				? new TextEncoder().encode(part)
+				: new Uint8Array(new Uint32Array([part]).buffer),
+		),
+	];
+	const bytes = new Uint8Array(44 + length).fill(128);
+	bytes.set(header.flatMap((part) => [...part]));
+	return bytes;
+}
+
+it("plays the book's sounds, and tells how they are doing", async () => {
+	const sources = [
+		{ isDataUrl: false, remote: false, src: "odd.xyz", type: "audio/x-unheard-of" },
+		{ isDataUrl: false, remote: false, src: "sound.wav", type: "audio/wav" },
+	];
+	frame = await ScriptedFrame.open({
+		body: `<button id="b" style="position: fixed; inset: 0">Play</button><audio id="a" data-lumestra-media-sources='${JSON.stringify(sources)}'/>`,
+		files: { "sound.wav": createSound(), "other.wav": createSound() },
+		scripts: [
+			`$("b").onclick = () => {
+			const audio = $("a"), made = new Audio("other.wav");
+			tell(audio.src, audio.getAttribute("src"));
+			audio.currentTime = 0.25;
+			audio.muted = made.muted = true;
+			audio.onplay = () => tell("playing", audio.src, audio.currentTime);
+			audio.oncanplay = () => setTimeout(() => audio.remove());
+			audio.play().catch((error) => tell(String(error)));
+			made.play().then(() => tell("made"), (error) => tell(String(error)));
+			const paused = new Audio("other.wav");
+			paused.play().then(() => tell("paused", paused.paused));
+			paused.pause(); }`,
+		],
+	});
+	await click(frame);
+	const types = () => frame.ofType("MEDIA_ELEMENT_EVENT").map(({ engineEventType }) => engineEventType);
+	await until(() => expect(types().at(-1)).toBe("mediaElementOutsideVisiblePages"));
+	expect(frame.told[0]).toEqual(["sound.wav", "sound.wav"]);
+	const told = [["playing", "sound.wav", 0.25], ["made"], ["paused", true]];
+	await until(() => expect(frame.told).toEqual(expect.arrayContaining(told)));
+	expect([...new Set(types())]).toEqual(
+		expect.arrayContaining(["mediaElementInsideVisiblePages", "mediaElementReady", "mediaElementPlay"]),
+	);
+	expect(frame.ofType("MEDIA_ELEMENT_EVENT")[0]).toMatchObject({
+		containerPath: [],
+		nodeOffset: 1,
+		instanceId: 1,
+	});
+});
+
+it("loads scripts and stylesheets that scripts ask for", async () => {
+	frame = await ScriptedFrame.open({
+		body: `<p id="p">x</p>`,
+		files: {
+			"more.js": `tell("more"); document.currentScript.id = "ran"`,
+			"more.css": "p { color: rgb(1, 2, 3) }",
+		},
+		scripts: [
+			`const script = document.createElement("script"), link = document.createElement("link");
+			script.onload = () => tell("script", script.id, script.src);
+			script.src = "more.js";
+			link.rel = "stylesheet";
+			link.onload = () => tell("link", getComputedStyle($("p")).color);
+			link.setAttribute("href", "more.css");
+			document.head.append(script, link);`,
+		],
+	});
+	await until(() => expect(frame.told).toHaveLength(3));
+	expect(frame.told.sort()).toEqual([["link", "rgb(1, 2, 3)"], ["more"], ["script", "ran", "more.js"]]);
+});

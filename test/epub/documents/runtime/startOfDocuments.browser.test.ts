@@ -1,0 +1,104 @@
+import { afterEach, expect, it } from "vitest";
+import { IFrameMessageType } from "../../../../src/epub/documents/scripted/iframeMessages.ts";
+import { until } from "./frameTools.ts";
+import { createScript, type FrameParts, ScriptedFrame } from "./scriptedFrame.ts";
+
+let frame: ScriptedFrame;
+
+afterEach(() => frame.close());
+
+async function open(parts: FrameParts): Promise<void> {
+	frame = await ScriptedFrame.open(parts);
+}
+
+const type = IFrameMessageType;
+
+it("runs the scripts in their order when the document is shown, as if it were still loading", async () => {
+	await open({
+		isHidden: true,
+		body: `<p id="p" data-lumestra-inline-script-onclick="tell('inline')">Text</p>`,
+		scripts: [
+			`tell("first", document.readyState, $("p").textContent, document.scripts.length);
+			for (const type of ["readystatechange", "DOMContentLoaded"]) {
+				document.addEventListener(type, () => tell(type, document.readyState));
+			}
+			window.onload = ({ type }) => tell(type, document.body.hasAttribute("aria-hidden"));`,
+			`throw new Error("A faulty script")`,
+			`tell("last", getComputedStyle($("p")).color); $("p").click()`,
+		],
+		init: { styleDefs: [{ ...createScript("p { color: rgb(1, 2, 3) }"), nodeName: "style" }] },
+	});
+	expect(frame.ofType("CONTENT_HEIGHT")).toMatchObject([{ height: 400 }]);
+	expect(frame.told).toEqual([]);
+	frame.send({ type: type.SHOWN });
+	frame.send({ type: type.SHOWN });
+	await until(() => expect(frame.told.at(-1)?.[0]).toBe("load"));
+	expect(frame.told).toEqual([
+		["first", "loading", "Text", 2],
+		["last", "rgb(1, 2, 3)"],
+		["inline"],
+		["readystatechange", "complete"],
+		["DOMContentLoaded", "complete"],
+		["load", true],
+	]);
+});
+
+it("shows a document that can't be put together, without its scripts when they are switched off", async () => {
+	const broken = `<img data-lumestra-image-src="no json"/><audio data-lumestra-media-sources="[1]"/>`;
+	await open({
+		body: `${broken}<p id="p" data-lumestra-inline-script-onclick="tell('never')">Text</p>`,
+		scripts: ["tell('never')"],
+		init: { disableScripts: true, publicationLocalStorage: "broken" },
+	});
+	const answer = await frame.request({
+		type: type.FETCH_OVERLAY_RECTS,
+		startContainerPath: [2],
+		startOffset: 0,
+		endContainerPath: [2],
+		endContainerOffset: 1,
+	});
+	expect(answer.data).toHaveLength(1);
+	expect(frame.told).toEqual([]);
+	await expect(frame.request({ type: 99 })).rejects.toThrow("Not implemented");
+});
+
+it("keeps working when scripts take the names and methods that it uses", async () => {
+	await open({
+		body: `<p id="p">Some <b>text</b></p>`,
+		scripts: [
+			`const native = Object.getOwnPropertyNames(window).filter((name) => /^[A-Z]|^(?:set|clear)T/.test(name));
+			const kept = ["Object", "Reflect", "Error", "TypeError", "EventTarget"];
+			const { dispatchEvent } = EventTarget.prototype, click = new MouseEvent("click", { bubbles: true });
+			Array.prototype.entries = function () { return this };
+			Array.prototype.reduce = function () { return this[0] };
+			Array.from = (item) => [item];
+			Array.prototype.toJSON = () => "json";
+			for (const name of ["parentNode", "firstChild", "nextSibling"]) {
+				Object.defineProperty(Node.prototype, name, { get: () => null });
+			}
+			Element.prototype.getAttribute = Element.prototype.setAttribute = Node.prototype.insertBefore = () => null;
+			for (const name of native) {
+				if (!kept.includes(name)) try { window[name] = "mine" } catch {}
+			}
+			dispatchEvent.call($("p"), click);`,
+		],
+	});
+	await until(() => expect(frame.ofType("MOUSE_EVENT")).toHaveLength(1));
+	expect(frame.ofType("MOUSE_EVENT")[0]).toMatchObject({
+		engineEventDef: {
+			containerPath: [],
+			nodeOffset: 0,
+			nodeData: { nodeName: "p", parent: { nodeName: "body" } },
+		},
+	});
+	const range = { startContainerPath: [0], startOffset: 0, endContainerPath: [0] };
+	const overlay = { ...range, type: type.FETCH_OVERLAY_RECTS, endContainerOffset: 2 };
+	expect((await frame.request(overlay)).data).toHaveLength(2);
+	const visible = { ...range, type: type.FETCH_VISIBLE_CONTENT_RECTS, endOffset: 2, includeNodeData: false };
+	expect((await frame.request(visible)).rects).toHaveLength(1);
+	const top = { y: 1000, chooseLocationAfterElement: true, findShallowestContentLocation: true };
+	expect(await frame.request({ type: type.FETCH_CONTENT_POSITION, ...top })).toMatchObject({
+		containerPath: [],
+		offset: 1,
+	});
+});

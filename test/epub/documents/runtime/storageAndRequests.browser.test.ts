@@ -1,0 +1,111 @@
+import { afterEach, expect, it } from "vitest";
+import { IFrameMessageType } from "../../../../src/epub/documents/scripted/iframeMessages.ts";
+import { until } from "./frameTools.ts";
+import { ScriptedFrame } from "./scriptedFrame.ts";
+
+let frame: ScriptedFrame;
+
+afterEach(() => frame.close());
+
+it("keeps the publication's items like a storage of the platform", async () => {
+	frame = await ScriptedFrame.open({
+		body: "",
+		init: { publicationLocalStorage: `{ "a": "one", "__proto__": "odd" }`, publicationStorageSizeLimit: 30 },
+		scripts: [
+			`addEventListener("storage", ({ key, oldValue, newValue, storageArea }) =>
+				tell("event", key, oldValue, newValue, storageArea === localStorage));`,
+			`tell(localStorage.length, localStorage.key(0), localStorage.key(5), localStorage.getItem("__proto__"));
+			localStorage.setItem("a", 2);
+			localStorage.b = "three";
+			tell(localStorage.a, localStorage.missing, "b" in localStorage, Object.keys(localStorage));
+			delete localStorage.b;
+			try { localStorage.setItem("a", "x".repeat(30)) } catch ({ message }) { tell(message, localStorage.a) }`,
+		],
+	});
+	await until(() => expect(frame.told.at(-1)).toHaveLength(2));
+	expect(frame.told).toEqual([
+		[2, "a", null, "odd"],
+		["event", "a", "one", "2", true],
+		["event", "b", null, "three", true],
+		["2", null, true, ["a", "__proto__", "b"]],
+		["event", "b", "three", null, true],
+		["Quota exceeded. LocalStorage size limit is 30", "2"],
+	]);
+	const changes = () => frame.ofType("STORAGE_CHANGED").map(({ key, value }) => [key, value]);
+	expect(changes()).toEqual([
+		["a", "2"],
+		["b", "three"],
+		["b", null],
+	]);
+
+	frame.notifications.length = 0;
+	for (const [key, value] of [
+		["a", "2"],
+		["a", "new"],
+		[null, null],
+		[null, null],
+	]) {
+		frame.send({ type: IFrameMessageType.STORAGE_CHANGED, key, value });
+	}
+	await until(() => expect(frame.told).toHaveLength(2));
+	expect(frame.told).toEqual([
+		["event", "a", "2", "new", true],
+		["event", null, null, null, true],
+	]);
+	expect(changes(), "no echo").toEqual([]);
+});
+
+/** What happened to one request, told when it is over. */
+const follow = `
+	function follow(name, url, prepare = () => {}, type = "") {
+		const request = new XMLHttpRequest(), log = [name];
+		for (const type of ["loadstart", "progress", "load", "error", "abort", "timeout", "loadend"]) {
+			request.addEventListener(type, () => log.push(type));
+		}
+		request.onreadystatechange = () => log.push(request.readyState);
+		request.open("GET", url);
+		request.responseType = type;
+		request.addEventListener("loadend", () => tell(...log, request.status, request.statusText));
+		request.send();
+		prepare(request);
+		return request;
+	}`;
+
+it("finds the book's files for requests, and nothing else", async () => {
+	frame = await ScriptedFrame.open({
+		body: "",
+		files: { "data.json": `{ "a": [1] }`, "list.xml": "<list><item/></list>" },
+		scripts: [
+			follow,
+			`const json = follow("json", "data.json", () => {}, "json");
+			json.onload = () => tell("json", json.response, json.getResponseHeader("Content-Length"), json.responseURL);
+			const xml = follow("xml", "list.xml");
+			xml.onload = () => tell("xml", xml.responseXML.documentElement.childElementCount);
+			follow("missing", "nowhere.txt");
+			follow("aborted", "data.json", (request) => request.abort());
+			for (const args of [["GET", "a", false], ["POST", "a"], ["FETCH", "a"], ["GET", "https://web.test/"]]) {
+				try { new XMLHttpRequest().open(...args) } catch ({ name, message }) { tell("refused", name, message) }
+			}
+			const data = new XMLHttpRequest();
+			data.onload = () => tell("data", data.responseText, XMLHttpRequest.DONE, data.readyState);
+			data.open("GET", "data:,text");
+			data.send();`,
+		],
+	});
+	const about = (name: string) => frame.told.filter(([first]) => first === name);
+	await until(() => expect(frame.told).toHaveLength(11));
+	expect(about("json")).toEqual([
+		["json", { a: [1] }, "12", "book:/text/data.json"],
+		["json", 1, "loadstart", 2, 3, "progress", "progress", 4, "load", "loadend", 200, ""],
+	]);
+	expect(about("xml")[0]).toEqual(["xml", 1]);
+	expect(about("missing")).toEqual([["missing", 1, "loadstart", 4, "error", "loadend", 404, "Not Found"]]);
+	expect(about("aborted")).toEqual([["aborted", 1, "loadstart", 4, "abort", "loadend", 0, "Aborted"]]);
+	expect(about("data")).toEqual([["data", "text", 4, 4]]);
+	expect(about("refused").map(([, name]) => name)).toEqual([
+		"InvalidAccessError",
+		"SecurityError",
+		"SyntaxError",
+		"Error",
+	]);
+});
