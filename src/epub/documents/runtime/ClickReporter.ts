@@ -67,7 +67,7 @@ export class ClickReporter {
 function takeLink(event: Event): string {
 	const element = event.target instanceof Node && isElement(event.target) ? event.target : null;
 	const link = element && findPlatformLink(element);
-	if (!element || !link) {
+	if (!element || link === null) {
 		return "";
 	}
 	event.preventDefault();
