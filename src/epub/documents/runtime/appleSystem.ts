@@ -1,6 +1,7 @@
-/** Whether the document stands in a web view of an iPhone or iPad. */
+/** Whether the document stands in a web view of an iPhone or iPad, which may call itself a Mac. */
 export function isIos(): boolean {
-	return /iPhone|iPad|iPod/.test(navigator.userAgent);
+	const { maxTouchPoints, userAgent } = navigator;
+	return /iPhone|iPad|iPod/.test(userAgent) || (/Macintosh/.test(userAgent) && maxTouchPoints > 1);
 }
 
 /** Major number of iOS or macOS, as which iPads may pose; null on other systems. */
