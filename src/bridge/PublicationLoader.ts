@@ -7,6 +7,10 @@ import type { IPublication } from "../core/publication/IPublication.ts";
 import { URL } from "../core/url/URL.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
+import { releaseCssWorker, retainCssWorker } from "../epub/documents/stylesheets/cssWorker.ts";
+import { EpubFormatAdapter } from "../epub/publication/EpubFormatAdapter.ts";
+import { PdfFormatAdapter } from "../pdf/PdfFormatAdapter.ts";
+import { PdfPublication } from "../pdf/PdfPublication.ts";
 import { BridgeResourceProvider } from "./BridgeResourceProvider.ts";
 import { BridgeUrls, type INativeResourceMetadata } from "./BridgeUrls.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
@@ -15,6 +19,7 @@ import { createHostDecryption } from "./hostDecryption.ts";
 import { readFlag, readList, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import type { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
 import type { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
+import type { WarmUp } from "./warmup/WarmUp.ts";
 
 interface LoaderSurroundings {
 	dataSources: RandomAccessDataSourceChannel;
@@ -24,6 +29,7 @@ interface LoaderSurroundings {
 	/** Filled here, by publication id. */
 	readerPublications: Map<number, IReaderPublication>;
 	useCustomProtocols: boolean;
+	warmUp: Pick<WarmUp, "release" | "stop">;
 }
 
 /** Opens and closes books, and gives them the ids by which the host names them. */
@@ -103,10 +109,7 @@ export class PublicationLoader {
 	async loadPdf(payload: BridgePayload): Promise<BridgePayload> {
 		const { engine } = this.#surroundings;
 		const source = this.#createDataSource(payload);
-		const [{ PdfPublication }, { PdfFormatAdapter }] = await Promise.all([
-			import("../pdf/PdfPublication.ts"),
-			import("../pdf/PdfFormatAdapter.ts"),
-		]);
+		this.#surroundings.warmUp.stop();
 		if (!this.#pdfFormatAdapterAdded) {
 			this.#pdfFormatAdapterAdded = true;
 			engine.addFormatAdapter(new PdfFormatAdapter());
@@ -156,19 +159,24 @@ export class PublicationLoader {
 		open: () => Promise<EpubOcfResourceProvider>,
 		payload: BridgePayload,
 	): Promise<object> {
+		const { engine, warmUp } = this.#surroundings;
 		try {
+			warmUp.stop();
 			const opening = this.#openPublication(id, open);
-			const support = this.#startEpubSupport();
-			// Whichever fails, the container has to be there before it can be destroyed.
-			await Promise.allSettled([opening, support]);
-			const releaseSupport = await support;
+			if (!this.#epubFormatAdapterAdded) {
+				this.#epubFormatAdapterAdded = true;
+				engine.addFormatAdapter(new EpubFormatAdapter());
+			}
+			// Its script starts while the archive is opened. The loaded publication takes hold of it itself.
+			retainCssWorker();
 			try {
 				const publication = await opening;
 				const options = readOptionalRecord(payload, "epubReaderPublicationOptions");
-				const readerPublication = await this.#surroundings.engine.loadPublication(publication, options);
+				const readerPublication = await engine.loadPublication(publication, options);
 				return this.#add(id, publication, readerPublication);
 			} finally {
-				releaseSupport();
+				releaseCssWorker();
+				warmUp.release();
 			}
 		} catch (error) {
 			this.#destroyContainer(id);
@@ -184,23 +192,6 @@ export class PublicationLoader {
 			throw new NativeSdkError("INVALID_EPUB_PUBLICATION", "No publication found inside EPUB file");
 		}
 		return publication;
-	}
-
-	/** The answer is to be called when the publication is loaded, and has taken hold of the support itself. */
-	async #startEpubSupport(): Promise<() => void> {
-		// These modules take a while to run: the request for the archive's first bytes goes out before.
-		await new Promise((resolve) => setTimeout(resolve));
-		const [{ EpubFormatAdapter }, { releaseCssWorker, retainCssWorker }] = await Promise.all([
-			import("../epub/publication/EpubFormatAdapter.ts"),
-			import("../epub/documents/stylesheets/cssWorker.ts"),
-		]);
-		if (!this.#epubFormatAdapterAdded) {
-			this.#epubFormatAdapterAdded = true;
-			this.#surroundings.engine.addFormatAdapter(new EpubFormatAdapter());
-		}
-		// Its script starts while the archive is opened.
-		retainCssWorker();
-		return releaseCssWorker;
 	}
 
 	#add(publicationId: number, publication: IPublication, readerPublication: IReaderPublication): object {

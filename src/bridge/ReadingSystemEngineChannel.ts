@@ -15,6 +15,7 @@ import { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
 import { ResourceProviderChannel } from "./ResourceProviderChannel.ts";
 import { rejectUnexpectedRequest } from "./responses.ts";
 import { ViewChannel } from "./view/ViewChannel.ts";
+import type { WarmUp } from "./warmup/WarmUp.ts";
 
 /** The host's first channel. Its configuration makes the engine, the view and all other channels. */
 export class ReadingSystemEngineChannel extends BridgeChannel {
@@ -22,6 +23,12 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	readonly #readerPublications = new Map<number, IReaderPublication>();
 	/** Null until the host has sent the configuration. */
 	#loader: PublicationLoader | null = null;
+	readonly #warmUp: Pick<WarmUp, "release" | "stop">;
+
+	constructor(warmUp: Pick<WarmUp, "release" | "stop">) {
+		super();
+		this.#warmUp = warmUp;
+	}
 
 	getChannelId(): ChannelId {
 		return "READING_SYSTEM_ENGINE";
@@ -84,6 +91,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			),
 			readerPublications: this.#readerPublications,
 			useCustomProtocols,
+			warmUp: this.#warmUp,
 		});
 		addUnavailableChannels();
 	}

@@ -1,8 +1,9 @@
 import "../core/installCore.ts";
-import { ConsoleChannel } from "./ConsoleChannel.ts";
+import "./greetHost.ts";
 import { ReadingSystemEngineChannel } from "./ReadingSystemEngineChannel.ts";
+import { WarmUp } from "./warmup/WarmUp.ts";
 
-// The first channel makes the bridge, which tells the host that the page is ready.
-new ConsoleChannel();
+const warmUp = new WarmUp();
 // The host's configuration makes the other channels.
-new ReadingSystemEngineChannel();
+new ReadingSystemEngineChannel(warmUp);
+warmUp.start();

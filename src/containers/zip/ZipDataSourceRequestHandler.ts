@@ -14,13 +14,13 @@ import {
 
 /** Reads the data source for the worker. */
 export class ZipDataSourceRequestHandler implements IPostMessageHandler {
-	readonly #source: RandomAccessDataSource | null;
-	readonly #transferBuffers: boolean;
+	#source: RandomAccessDataSource | null = null;
+	#transferBuffers = false;
 	readonly #readers = new StreamReaderRegistry();
 	/** Set once the platform has shown that it can. */
 	canMoveStreams = false;
 
-	constructor(source: RandomAccessDataSource | null, transferBuffers: boolean) {
+	setSource(source: RandomAccessDataSource | null, transferBuffers: boolean): void {
 		this.#source = source;
 		this.#transferBuffers = transferBuffers;
 	}

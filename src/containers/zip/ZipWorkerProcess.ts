@@ -18,12 +18,13 @@ export class ZipWorkerProcess {
 	readonly channel: WorkerPostMessageChannel;
 	readonly #worker: Worker;
 	readonly #scriptUrl: string;
-	readonly #handler: ZipDataSourceRequestHandler;
+	readonly #handler = new ZipDataSourceRequestHandler();
+	/** Waits for an archive. */
+	static #spare: Promise<ZipWorkerProcess> | null = null;
 
-	private constructor(source: RandomAccessDataSource | null, transferBuffers: boolean) {
+	private constructor() {
 		this.#scriptUrl = createObjectUrl(new Blob([workerScript], { type: "text/javascript" }));
 		this.#worker = new Worker(this.#scriptUrl);
-		this.#handler = new ZipDataSourceRequestHandler(source, transferBuffers);
 		this.channel = new WorkerPostMessageChannel(
 			this.#worker,
 			"lumestra.core.io.resourceprovider.zip",
@@ -32,18 +33,43 @@ export class ZipWorkerProcess {
 		);
 	}
 
-	/** Starts a worker and lets it open the archive. A failure leaves nothing behind. */
+	/** Starts a worker for the archive that is opened next. */
+	static prepare(): void {
+		ZipWorkerProcess.#spare ??= ZipWorkerProcess.#start(true);
+		ZipWorkerProcess.#spare.catch(() => {
+			// The archive will try once more, and say why that fails.
+		});
+	}
+
+	static async #start(probes: boolean): Promise<ZipWorkerProcess> {
+		const process = new ZipWorkerProcess();
+		try {
+			await process.channel.connect();
+			if (probes) {
+				await process.#probeMovingStreams();
+			}
+			return process;
+		} catch (error) {
+			process.destroy();
+			throw error;
+		}
+	}
+
+	/** Lets a worker open the archive. A failure leaves nothing behind. */
 	static async open(
 		request: OpenRequest,
 		transfer: TransferList = [],
 		source: RandomAccessDataSource | null = null,
 		transferBuffers = false,
 	): Promise<{ process: ZipWorkerProcess; archive: OpenedResponse }> {
-		const process = new ZipWorkerProcess(source, transferBuffers);
+		const spare = ZipWorkerProcess.#spare;
+		ZipWorkerProcess.#spare = null;
+		const start = () => ZipWorkerProcess.#start(source !== null);
+		const process = await (spare ? spare.catch(start) : start());
+		process.#handler.setSource(source, transferBuffers);
 		try {
-			await process.channel.connect();
-			if (source) {
-				await process.#probeMovingStreams();
+			if (source && process.#handler.canMoveStreams) {
+				Logger.logInfo("ZipResourceProvider: Transferable streams enabled: true");
 			}
 			const archive = (await process.channel.sendRequest(request, transfer)) as OpenedResponse;
 			return { process, archive };
@@ -70,10 +96,7 @@ export class ZipWorkerProcess {
 		try {
 			const message = { stream, type: ZipWorkerMessageType.PROBE };
 			const { ok } = (await this.channel.sendRequest(message, [stream])) as ProbeResponse;
-			if (ok) {
-				Logger.logInfo("ZipResourceProvider: Transferable streams enabled: true");
-				this.#handler.canMoveStreams = true;
-			}
+			this.#handler.canMoveStreams = ok;
 		} catch {
 			// This platform cannot move streams: they are read by number.
 		}

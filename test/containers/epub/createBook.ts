@@ -1,5 +1,5 @@
 import { EpubOcfResourceProvider } from "../../../src/containers/epub/EpubOcfResourceProvider.ts";
-import { MemoryResourceProvider } from "./MemoryResourceProvider.ts";
+import { RecordingResourceProvider } from "./RecordingResourceProvider.ts";
 
 export interface BookParts {
 	version?: string;
@@ -42,7 +42,7 @@ export async function createBook(parts: BookParts, onDestroy: (() => void) | nul
 		...parts.files,
 	};
 	const present = Object.entries(files).flatMap(([path, file]) => (file === undefined ? [] : [[path, file]]));
-	const backing = new MemoryResourceProvider(Object.fromEntries(present));
+	const backing = new RecordingResourceProvider(Object.fromEntries(present));
 	const container = await EpubOcfResourceProvider.createFromBackingResourceProvider(
 		backing,
 		"0123456789abcdef0123456789abcdef01234567",

@@ -1,20 +1,15 @@
-import { IoError, IoErrorType } from "../../../src/core/io/IoError.ts";
-import type {
-	IResourceMetadata,
-	IResourceProvider,
-	IResourceResponse,
-} from "../../../src/core/io/resource.ts";
-import { Uint8ArrayResourceResponse } from "../../../src/core/io/resourceResponses.ts";
-import { URL } from "../../../src/core/url/URL.ts";
+import { URL } from "../url/URL.ts";
+import { IoError, IoErrorType } from "./IoError.ts";
+import type { IResourceMetadata, IResourceProvider, IResourceResponse } from "./resource.ts";
+import { Uint8ArrayResourceResponse } from "./resourceResponses.ts";
 
-/** The files of a container, as texts. */
+/** Files that are there already, by their paths. */
 export class MemoryResourceProvider implements IResourceProvider {
-	/** Every path that was asked for, in order. */
-	readonly requests: string[] = [];
-	readonly #files: Record<string, string | Uint8Array>;
-	readonly #baseUrl = new URL("test://book/");
+	readonly #files: Readonly<Record<string, string | Uint8Array>>;
+	readonly #baseUrl: URL;
 
-	constructor(files: Record<string, string | Uint8Array>) {
+	constructor(baseUrl: string, files: Readonly<Record<string, string | Uint8Array>>) {
+		this.#baseUrl = new URL(baseUrl);
 		this.#files = files;
 	}
 
@@ -25,7 +20,6 @@ export class MemoryResourceProvider implements IResourceProvider {
 	async fetch(url: URL | string): Promise<IResourceResponse> {
 		const { href } = new URL(url, this.#baseUrl);
 		const path = href.replace(this.#baseUrl.href, "").replace(/#.*/, "");
-		this.requests.push(path);
 		const file = this.#files[path];
 		if (file === undefined) {
 			throw new IoError(IoErrorType.RESOURCE_NOT_FOUND, path);
