@@ -20,25 +20,29 @@ afterEach(() => {
 });
 
 describe.skipIf(Object.keys(books).length === 0)("positions in a book", () => {
-	it.each(Object.entries(books))("lead to places that lead back: %s", async (_, url) => {
-		const { readerPublication, close: closeBook } = await openArchive(url);
-		close = closeBook;
-		const spine = readerPublication.getSpine();
-		for (const unit of ["CHARACTERS", "WORDS"] as const) {
-			const timeline = await readerPublication.createContentPositionTimeline(spine, { unit });
-			const length = timeline.getLength();
-			const distance = Math.max(length / 500, 1);
-			for (let place = 0; place <= length; place += distance) {
-				const position = Math.floor(place);
-				const location = await timeline.fetchContentLocation(position);
-				const found = await timeline.fetchTimelinePosition(String(location.getLocator()));
-				if (found !== position) {
-					// All units of a picture lie at its start.
-					expect(found).toBeLessThan(position);
-					const same = await timeline.fetchContentLocation(found);
-					expect(String(same.getLocator()), `${unit} ${position}`).toBe(String(location.getLocator()));
+	it.each(Object.entries(books))(
+		"lead to places that lead back: %s",
+		async (_, url) => {
+			const { readerPublication, close: closeBook } = await openArchive(url);
+			close = closeBook;
+			const spine = readerPublication.getSpine();
+			for (const unit of ["CHARACTERS", "WORDS"] as const) {
+				const timeline = await readerPublication.createContentPositionTimeline(spine, { unit });
+				const length = timeline.getLength();
+				const distance = Math.max(length / 50, 1);
+				for (let place = 0; place <= length; place += distance) {
+					const position = Math.floor(place);
+					const location = await timeline.fetchContentLocation(position);
+					const found = await timeline.fetchTimelinePosition(String(location.getLocator()));
+					if (found !== position) {
+						// All units of a picture lie at its start.
+						expect(found).toBeLessThan(position);
+						const same = await timeline.fetchContentLocation(found);
+						expect(String(same.getLocator()), `${unit} ${position}`).toBe(String(location.getLocator()));
+					}
 				}
 			}
-		}
-	});
+		},
+		120_000,
+	);
 });

@@ -7,6 +7,7 @@ let closeBook = () => {};
 beforeEach(() => {
 	logged.length = 0;
 	vi.spyOn(console, "error").mockImplementation((value) => void logged.push(String(value)));
+	vi.spyOn(console, "warn").mockImplementation(() => {});
 });
 afterEach(() => {
 	vi.restoreAllMocks();
