@@ -154,7 +154,7 @@ describe.each([
 		await page.evaluate(async () => window.bookHost.open(await (await fetch("book")).blob()));
 		expect(await readPage(page)).toEqual({ isInside: true, text: "First page" });
 		// Without its worker the library reads the file on the page's thread, and says nothing of it.
-		expect(page.workers()).toHaveLength(1);
+		expect(page.workers(), "two more wait for the first EPUB").toHaveLength(3);
 		expect(await screenshot(page)).not.toEqual(blank);
 		await page.evaluate(() => window.bookHost.next());
 		expect((await readPage(page)).text).toBe("Second page");
