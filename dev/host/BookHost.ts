@@ -17,14 +17,14 @@ interface TapEvent {
 	relativeClientX: number;
 }
 
-interface LoadResponse {
+export interface LoadResponse {
 	publicationId: number;
 	publication: {
 		type: string;
 		/** An EPUB lists its titles, a PDF has one at most. */
 		metadata: { all?: { content: { value: string } }[]; titleIndexes?: number[]; title?: string | null };
 	};
-	readerPublication: { spine: unknown[] };
+	readerPublication: { spine: { availableSyncMediaFormats?: string[] }[] };
 }
 
 const palettes: Record<string, { backgroundLight: string; [colour: string]: string } | null> = {

@@ -1,5 +1,6 @@
 import { BookHost } from "./BookHost.ts";
 import { DevHost, type Envelope } from "./DevHost.ts";
+import { PlayerControls } from "./PlayerControls.ts";
 
 declare global {
 	interface Window {
@@ -18,6 +19,7 @@ const renderer = element<HTMLSelectElement>("renderer");
 window.devHost = new DevHost();
 window.bookHost = new BookHost(window.devHost);
 const host = window.bookHost;
+const player = new PlayerControls(window.devHost);
 
 window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
 
@@ -57,11 +59,13 @@ async function run(action: () => Promise<unknown>): Promise<void> {
 async function open(bytes: Blob): Promise<void> {
 	status.textContent = "Opening";
 	await run(async () => {
-		await host.open(bytes);
+		player.close();
+		const book = await host.open(bytes);
 		contents.replaceChildren(new Option("Contents", ""));
 		for (const { depth, label, locator } of await host.fetchContents()) {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));
 		}
+		await player.openNarration(book);
 	});
 }
 

@@ -2,32 +2,44 @@ import { EpubPublication } from "../containers/epub/EpubPublication.ts";
 import type { Locator } from "../core/locators/Locator.ts";
 import type { IContentLocation, IContentResolver } from "../engine/contracts/content.ts";
 import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
+import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
 import type { ReaderView } from "../engine/view/ReaderView.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
+import { createMediaOverlayTimeline } from "./createMediaOverlayTimeline.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { ResourceStreams } from "./ResourceStreams.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
+import type { SyncMediaChannel } from "./SyncMediaChannel.ts";
 
 type PublicationRequest = (
 	publication: IReaderPublication,
 	payload: BridgePayload,
 ) => Promise<Record<string, unknown>>;
 
+type SyncMediaTimelineFactory = (
+	publication: IReaderPublication,
+	payload: BridgePayload,
+	onProgress: TimelineProgressCallback,
+) => Promise<ISyncMediaTimeline>;
+
 /** Answers questions about a loaded book and the places in it. */
 export class ReaderPublicationChannel extends BridgeChannel {
 	readonly #view: Pick<ReaderView, "getReaderPublications" | "refresh">;
 	readonly #readerPublications: ReadonlyMap<number, IReaderPublication>;
+	readonly #syncMediaChannel: SyncMediaChannel;
 	readonly #streams = new ResourceStreams();
 
 	constructor(
 		view: Pick<ReaderView, "getReaderPublications" | "refresh">,
 		readerPublications: ReadonlyMap<number, IReaderPublication>,
+		syncMediaChannel: SyncMediaChannel,
 	) {
 		super();
 		this.#view = view;
 		this.#readerPublications = readerPublications;
+		this.#syncMediaChannel = syncMediaChannel;
 	}
 
 	getChannelId(): ChannelId {
@@ -43,11 +55,16 @@ export class ReaderPublicationChannel extends BridgeChannel {
 					readRecord(payload, "options"),
 				);
 				break;
+			case "IReaderPublicationDestroySyncMediaTimelineNotification":
+				this.#syncMediaChannel.removeTimeline(readNumber(payload, "syncMediaTimelineId"));
+				break;
 		}
 	}
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		switch (payload.type) {
+			case "IReaderPublicationCreateEpubSyncMediaTimelineRequest":
+				return this.#createSyncMediaTimeline(payload, createMediaOverlayTimeline);
 			case "IReaderPublicationResourceStreamStartRequest":
 				return createResponse(payload, await this.resourceStreamStart(payload));
 			case "IReaderPublicationResourceStreamNextRequest":
@@ -88,6 +105,23 @@ export class ReaderPublicationChannel extends BridgeChannel {
 		}
 		const provider = publication.getEpubResourceProvider();
 		return this.#streams.start(provider, readText(payload, "resourceUrl"), payload.debugInvalidSizeDelta);
+	}
+
+	/** The timeline stays until the host destroys it, even when its publication is unloaded. */
+	async #createSyncMediaTimeline(
+		payload: BridgePayload,
+		create: SyncMediaTimelineFactory,
+	): Promise<BridgePayload> {
+		const syncMediaTimelineId = readNumber(payload, "syncMediaTimelineId");
+		const timeline = await create(this.getPublicationOrThrow(payload), payload, (progress) =>
+			this.sendNotification({
+				type: "IReaderPublicationSyncMediaTimelineCreateProgressNotification",
+				progress,
+				syncMediaTimelineId,
+			}),
+		);
+		this.#syncMediaChannel.addTimeline(timeline, syncMediaTimelineId);
+		return createResponse(payload, { syncMediaTimelineData: timeline.toJSON() });
 	}
 }
 

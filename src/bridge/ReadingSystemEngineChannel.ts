@@ -6,11 +6,12 @@ import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { PublicationLoader } from "./PublicationLoader.ts";
-import { readFlag, readNumber, readRecord } from "./payloadFields.ts";
+import { readFlag, readNumber, readOptionalRecord, readRecord } from "./payloadFields.ts";
 import { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
 import { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
 import { ResourceProviderChannel } from "./ResourceProviderChannel.ts";
 import { rejectUnexpectedRequest } from "./responses.ts";
+import { SyncMediaChannel } from "./SyncMediaChannel.ts";
 import { ViewChannel } from "./view/ViewChannel.ts";
 
 /** The host's first channel. Its configuration makes the engine, the view and all other channels. */
@@ -19,6 +20,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	readonly #readerPublications = new Map<number, IReaderPublication>();
 	/** Null until the host has sent the configuration. */
 	#loader: PublicationLoader | null = null;
+	#syncMedia: { channel: SyncMediaChannel; engine: ReadingSystemEngine } | null = null;
 
 	getChannelId(): ChannelId {
 		return "READING_SYSTEM_ENGINE";
@@ -31,6 +33,12 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 				break;
 			case "IReadingSystemEngineUnloadPublicationNotification":
 				this.unloadPublication(readNumber(payload, "publicationId"));
+				break;
+			case "IReadingSystemEngineCreateSyncMediaPlayerNotification":
+				this.createSyncMediaPlayer(payload);
+				break;
+			case "IReadingSystemEngineDestroySyncMediaPlayerNotification":
+				this.destroySyncMediaPlayer(readNumber(payload, "playerId"));
 				break;
 		}
 	}
@@ -62,7 +70,9 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			constrainEngineEventsToReaderView: false,
 			name: "MainView",
 		});
-		new ViewChannel(mainView, this.#readerPublications);
+		const syncMediaChannel = new SyncMediaChannel();
+		this.#syncMedia = { channel: syncMediaChannel, engine };
+		new ViewChannel(mainView, this.#readerPublications, syncMediaChannel);
 		const dataSources = new RandomAccessDataSourceChannel(
 			readFlag(webClientOptions, "enableNativeDataSourceRequests"),
 			useCustomProtocols,
@@ -71,7 +81,11 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 		this.#loader = new PublicationLoader({
 			dataSources,
 			engine,
-			readerPublicationChannel: new ReaderPublicationChannel(mainView, this.#readerPublications),
+			readerPublicationChannel: new ReaderPublicationChannel(
+				mainView,
+				this.#readerPublications,
+				syncMediaChannel,
+			),
 			readerPublications: this.#readerPublications,
 			useCustomProtocols,
 		});
@@ -84,6 +98,28 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 		} else {
 			Logger.logWarning(new NativeSdkError("INVALID_PUBLICATION_ID", `publicationId: ${publicationId}`));
 		}
+	}
+
+	createSyncMediaPlayer(payload: BridgePayload): void {
+		if (!this.#syncMedia) {
+			Logger.logError(new NativeSdkError("READING_SYSTEM_ENGINE_NOT_CONFIGURED"));
+			return;
+		}
+		const { channel, engine } = this.#syncMedia;
+		const timeline = channel.getTimeline(readNumber(payload, "syncMediaTimelineId"));
+		const playerId = readNumber(payload, "playerId");
+		const player = engine.createSyncMediaPlayer(timeline, readOptionalRecord(payload, "options"));
+		channel.addSyncMediaPlayer(player, playerId);
+	}
+
+	destroySyncMediaPlayer(playerId: number): void {
+		if (!this.#syncMedia) {
+			Logger.logError(new NativeSdkError("READING_SYSTEM_ENGINE_NOT_CONFIGURED"));
+			return;
+		}
+		const { channel, engine } = this.#syncMedia;
+		engine.destroySyncMediaPlayer(channel.getSyncMediaPlayer(playerId));
+		channel.removeDestroyedSyncMediaPlayer(playerId);
 	}
 
 	#getLoader(): PublicationLoader {

@@ -7,7 +7,6 @@ const unavailableChannelIds: readonly ChannelId[] = [
 	"ANNOTATION_LAYER",
 	"CONTENT_POSITION_TIMELINE",
 	"READER_DOCUMENT_SEARCH",
-	"SYNC_MEDIA_TIMELINE",
 	"TTS",
 ];
 

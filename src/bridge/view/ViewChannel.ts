@@ -3,6 +3,7 @@ import type { ReaderView } from "../../engine/view/ReaderView.ts";
 import { BridgeChannel } from "../BridgeChannel.ts";
 import type { BridgePayload, ChannelId } from "../envelopes.ts";
 import { createResponse, rejectUnexpectedRequest } from "../responses.ts";
+import type { SyncMediaChannel } from "../SyncMediaChannel.ts";
 import { MainViewElement } from "./MainViewElement.ts";
 import { PageProgression } from "./PageProgression.ts";
 import { createCustomContentOnLoadError } from "./retryContent.ts";
@@ -16,14 +17,18 @@ export class ViewChannel extends BridgeChannel {
 	readonly #commands: ReturnType<typeof createViewCommands>;
 	readonly #requests: ReturnType<typeof createViewRequests>;
 
-	constructor(view: ReaderView, readerPublications: ReadonlyMap<number, IReaderPublication>) {
+	constructor(
+		view: ReaderView,
+		readerPublications: ReadonlyMap<number, IReaderPublication>,
+		syncMediaChannel: SyncMediaChannel,
+	) {
 		super();
 		// These listen to the view too, and have to do so before the host hears of its events.
 		const element = new MainViewElement(view);
 		const focus = new ViewFocus(view);
 		const pageProgression = new PageProgression(view);
 		forwardViewEvents(view, (message) => this.sendNotification(message));
-		this.#commands = createViewCommands(view, element, readerPublications);
+		this.#commands = createViewCommands(view, element, readerPublications, syncMediaChannel);
 		this.#requests = createViewRequests({ element, focus, pageProgression, view });
 		view.setContentOnLoadError(
 			createCustomContentOnLoadError(view, "<p>An error occurred while loading this page.</p>", "Retry"),

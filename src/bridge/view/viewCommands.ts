@@ -14,6 +14,7 @@ import {
 	readRecord,
 	readText,
 } from "../payloadFields.ts";
+import type { SyncMediaChannel } from "../SyncMediaChannel.ts";
 import { createRenderer } from "./createRenderer.ts";
 import type { MainViewElement } from "./MainViewElement.ts";
 import { createCustomContentOnLoadError } from "./retryContent.ts";
@@ -25,6 +26,7 @@ export function createViewCommands(
 	view: ReaderView,
 	element: MainViewElement,
 	readerPublications: ReadonlyMap<number, IReaderPublication>,
+	syncMediaChannel: Pick<SyncMediaChannel, "getSyncMediaPlayer">,
 ): ReadonlyMap<string, ViewCommand> {
 	const findRenderer = (record: object) => view.getRendererByName(String(readNumber(record, "rendererId")));
 	const commands: Record<string, ViewCommand> = {
@@ -73,6 +75,13 @@ export function createViewCommands(
 			style.textContent = readText(payload, "css");
 			document.head.append(style);
 		},
+
+		IViewSetSyncMediaPlayerNotification: (payload) =>
+			view.setSyncMediaPlayer(
+				payload.playerId === null
+					? null
+					: syncMediaChannel.getSyncMediaPlayer(readNumber(payload, "playerId")),
+			),
 
 		IViewSetContentSelectionEnabledNotification: (payload) =>
 			view.setContentSelectionEnabled(readFlag(payload, "enabled")),

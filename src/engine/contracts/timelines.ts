@@ -45,8 +45,8 @@ export interface ISyncMediaTimeline {
 	createDefaultMediaObjectRenderers(): ISyncMediaObjectRenderer[];
 	/** The collapsed location of a position. */
 	fetchContentLocation(position: SyncMediaTimelinePosition): Promise<IContentLocation>;
-	fetchTimelinePosition(location: AnyLocation): Promise<SyncMediaTimelinePosition>;
-	fetchTimelineRange(location: AnyLocation): Promise<ISyncMediaTimelineRange>;
+	fetchTimelinePosition(location: AnyLocation | LocatorInput): Promise<SyncMediaTimelinePosition>;
+	fetchTimelineRange(location: AnyLocation | LocatorInput): Promise<ISyncMediaTimelineRange>;
 	getApproximateDurationMs(): number;
 	getApproximateOffsetMs(position: SyncMediaTimelinePosition): number;
 	getMediaObjectRefTypes(): SyncMediaObjectRefType[];
@@ -65,6 +65,14 @@ export interface ISyncMediaTimeline {
 export interface ISyncMediaObjectRef {
 	type: SyncMediaObjectRefType;
 	objectIndex: number;
+}
+
+/** A clip of an audio file. */
+export interface ISyncMediaAudioObjectRef extends ISyncMediaObjectRef {
+	type: typeof SyncMediaObjectRefType.AUDIO;
+	startMs: number;
+	/** Null for a clip that runs to the end of its file. */
+	endMs: number | null;
 }
 
 export interface ISyncMediaSegment {

@@ -7,6 +7,7 @@ import {
 import type { Length } from "../../core/util/LengthUtils.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication } from "../contracts/publication.ts";
+import { EngineError, EngineErrorType } from "../EngineError.ts";
 import type { EngineEventType, IEngineEventReaderView } from "../events/EngineEvent.ts";
 import {
 	type EngineEventListener,
@@ -16,6 +17,7 @@ import type { EngineEventMap } from "../events/EngineEventMap.ts";
 import { ReaderViewGestureHandler } from "../input/ReaderViewGestureHandler.ts";
 import { ReaderViewInputManager } from "../input/ReaderViewInputManager.ts";
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
+import { SyncMediaPlayer } from "../syncmedia/SyncMediaPlayer.ts";
 import type { ICustomReaderViewContent } from "./CustomReaderViewContent.ts";
 import {
 	type NavigationTarget,
@@ -52,6 +54,7 @@ export class ReaderView implements IEngineEventReaderView {
 	readonly #state = new ReaderViewState(this);
 	readonly #stateNotice: StateNotice;
 	#inputManager: ReaderViewInputManager | null = null;
+	#syncMediaPlayer: SyncMediaPlayer | null = null;
 	#destroyed = false;
 
 	/** Views are made by the engine. */
@@ -79,6 +82,7 @@ export class ReaderView implements IEngineEventReaderView {
 		}
 		this.#destroyed = true;
 		this.#listeners.clear();
+		this.setSyncMediaPlayer(null);
 		this.#model.destroy();
 		this.#state.forgetAll();
 		this.#stateNotice.request();
@@ -326,6 +330,28 @@ export class ReaderView implements IEngineEventReaderView {
 
 	isVisibleContentRendering(): boolean {
 		return this.#model.isVisibleContentRendering();
+	}
+
+	// Synchronized media
+
+	getSyncMediaPlayer(): SyncMediaPlayer | null {
+		// A player may have ended, or gone to another view.
+		return this.#syncMediaPlayer?.getReaderView() === this ? this.#syncMediaPlayer : null;
+	}
+
+	/** View and player follow each other from now on. Null parts the view from its player. */
+	setSyncMediaPlayer(player: SyncMediaPlayer | null): void {
+		if (player && !(player instanceof SyncMediaPlayer)) {
+			throw new EngineError(
+				EngineErrorType.INVALID_SYNC_MEDIA_PLAYER,
+				"Use ReadingSystemEngine to create the Synchronized Media Player",
+			);
+		}
+		if (player !== this.getSyncMediaPlayer()) {
+			this.getSyncMediaPlayer()?.bindToView(null);
+			this.#syncMediaPlayer = player;
+			player?.bindToView(this.#model);
+		}
 	}
 
 	// Selection, input and zoom

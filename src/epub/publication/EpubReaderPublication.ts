@@ -33,6 +33,11 @@ import { fetchPreferredPageAspectRatio } from "./fetchPreferredPageAspectRatio.t
 import type { EpubCfiUnresolvedContentLocation } from "./locations/EpubCfiUnresolvedContentLocation.ts";
 import type { EpubContentLocation } from "./locations/EpubContentLocation.ts";
 import { EpubLocatorContext } from "./locations/EpubLocatorContext.ts";
+import {
+	buildMediaOverlayTimeline,
+	type MediaOverlayTimelineOptions,
+} from "./mediaoverlays/buildMediaOverlayTimeline.ts";
+import type { EpubMediaOverlaySyncMediaTimeline } from "./mediaoverlays/EpubMediaOverlaySyncMediaTimeline.ts";
 import type { EpubPublicationNavigation } from "./navigation/EpubPublicationNavigation.ts";
 import { fetchPublicationNavigation } from "./navigation/fetchPublicationNavigation.ts";
 import type { ReflowPluginOptions } from "./reflow/pluginOptions.ts";
@@ -243,12 +248,15 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 
 	async createMediaOverlaySyncMediaTimeline(
 		readerDocuments: readonly IReaderDocument[],
-	): Promise<ISyncMediaTimeline> {
+		options: MediaOverlayTimelineOptions = {},
+		onProgress?: TimelineProgressCallback,
+	): Promise<EpubMediaOverlaySyncMediaTimeline> {
 		const listError = ReadingSystemUtils.getReaderDocumentListErrorForTimelineCreation(readerDocuments, this);
 		if (listError) {
 			throw listError;
 		}
-		return rejectSyncMediaTimeline();
+		const ownDocuments = this.#spine.filter((readerDocument) => readerDocuments.includes(readerDocument));
+		return buildMediaOverlayTimeline(ownDocuments, this, options, onProgress);
 	}
 
 	createTtsSyncMediaTimeline(): Promise<ISyncMediaTimeline> {
