@@ -2,10 +2,10 @@
 import { createReadStream, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
 import { createServer } from "node:http";
 import { join, normalize } from "node:path";
-import { inflateRawSync } from "node:zlib";
 import { build } from "esbuild";
 import { buildReader } from "../scripts/build.mjs";
 import { browserFloor } from "../scripts/scriptText.mjs";
+import { readZipEntries } from "./zipEntries.mjs";
 
 const hostFolder = join(import.meta.dirname, "host");
 const cacheFolder = join(import.meta.dirname, "../.cache");
@@ -125,20 +125,11 @@ function readZipEntry(file, path) {
 	const key = `${file} ${statSync(file).mtimeMs}`;
 	if (!archives.has(key)) {
 		archives.clear();
-		archives.set(key, readFileSync(file));
+		archives.set(key, readZipEntries(readFileSync(file)));
 	}
-	const bytes = archives.get(key);
-	const end = bytes.lastIndexOf("PK\u0005\u0006", undefined, "latin1");
-	let at = bytes.readUInt32LE(end + 16);
-	for (let left = bytes.readUInt16LE(end + 10); left > 0; left--) {
-		const nameLength = bytes.readUInt16LE(at + 28);
-		if (bytes.toString("utf8", at + 46, at + 46 + nameLength) === path) {
-			const local = bytes.readUInt32LE(at + 42);
-			const start = local + 30 + bytes.readUInt16LE(local + 26) + bytes.readUInt16LE(local + 28);
-			const packed = bytes.subarray(start, start + bytes.readUInt32LE(at + 20));
-			return bytes.readUInt16LE(at + 10) === 0 ? packed : inflateRawSync(packed);
-		}
-		at += 46 + nameLength + bytes.readUInt16LE(at + 30) + bytes.readUInt16LE(at + 32);
+	const read = archives.get(key).get(path);
+	if (read) {
+		return read();
 	}
 	throw Object.assign(new Error(`no ${path}`), { code: "ENOENT" });
 }

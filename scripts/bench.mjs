@@ -56,7 +56,11 @@ async function runInBrowser(file) {
 		write: false,
 		plugins: [scriptTextForEsbuild],
 	});
-	const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
+	const browser = await chromium.launch({
+		executablePath: findChromium() ?? undefined,
+		// Nobody touches these pages before they play sound.
+		args: ["--autoplay-policy=no-user-gesture-required"],
+	});
 	try {
 		const names = await usePage(browser, outputFiles[0].text, (page) =>
 			page.evaluate(() => bench.benchmarks.map(({ name }) => name)),

@@ -2,17 +2,22 @@
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join, resolve } from "node:path";
+import { fillNarration } from "../dev/fillNarration.mjs";
 import { buildSampleBook } from "../dev/sampleBook/build.mjs";
 import { serveDevelopmentHost } from "../dev/server.mjs";
 
-const named = process.argv[2];
-const book = named ? resolve(named) : buildSampleBook(join(import.meta.dirname, "../.cache/sample.epub"));
-if (!existsSync(book)) {
-	console.error(`No file at ${book}`);
+const cache = join(import.meta.dirname, "../.cache");
+const named = process.argv[2] ? resolve(process.argv[2]) : buildSampleBook(join(cache, "sample.epub"));
+if (!existsSync(named)) {
+	console.error(`No file at ${named}`);
 	process.exit(1);
 }
+const book = fillNarration(named, cache);
 const { origin } = await serveDevelopmentHost({ book, port: Number(process.env.PORT ?? 0) });
-console.log(`Reading ${book}\n${origin}`);
+console.log(`Reading ${named}\n${origin}`);
+if (book !== named) {
+	console.log("Its narration is missing: silence takes its place.");
+}
 
 // Lets the server clear its build away.
 for (const signal of ["SIGINT", "SIGTERM"]) {

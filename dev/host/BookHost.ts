@@ -26,7 +26,7 @@ export interface LoadResponse {
 		/** An EPUB lists its titles, a PDF has one at most. */
 		metadata: { all?: { content: { value: string } }[]; titleIndexes?: number[]; title?: string | null };
 	};
-	readerPublication: { defaultLocatorUrl: string; spine: unknown[] };
+	readerPublication: { defaultLocatorUrl: string; spine: { availableSyncMediaFormats?: string[] }[] };
 }
 
 const palettes: Record<string, { backgroundLight: string; [colour: string]: string } | null> = {

@@ -1,7 +1,9 @@
 import { BookHost } from "./BookHost.ts";
 import { DevHost, type Envelope } from "./DevHost.ts";
 import { MarkControls } from "./MarkControls.ts";
+import { PlayerControls } from "./PlayerControls.ts";
 import { PositionDisplay } from "./PositionDisplay.ts";
+import { ReadAloudControls } from "./ReadAloudControls.ts";
 import { SearchControls } from "./SearchControls.ts";
 
 declare global {
@@ -24,6 +26,8 @@ const host = window.bookHost;
 const search = new SearchControls(window.devHost, host);
 const position = new PositionDisplay(window.devHost);
 const marks = new MarkControls(window.devHost);
+const player = new PlayerControls(window.devHost);
+const readAloud = new ReadAloudControls(window.devHost, player);
 
 window.devHost.onEnvelope = (direction, envelope) => logEnvelope(direction, envelope);
 
@@ -63,6 +67,7 @@ async function run(action: () => Promise<unknown>): Promise<void> {
 async function open(bytes: Blob): Promise<void> {
 	status.textContent = "Opening";
 	await run(async () => {
+		player.close();
 		const book = await host.open(bytes);
 		search.load(book);
 		// Counting goes on while the book is read; it fails when the book is closed.
@@ -72,6 +77,9 @@ async function open(bytes: Blob): Promise<void> {
 		for (const { depth, label, locator } of await host.fetchContents()) {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));
 		}
+		await player.openNarration(book);
+		element("readAloud").onclick = () => run(() => readAloud.start(book, host.viewData.readingPosition));
+		element<HTMLButtonElement>("readAloud").disabled = false;
 	});
 }
 

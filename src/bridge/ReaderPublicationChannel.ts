@@ -2,37 +2,53 @@ import { EpubPublication } from "../containers/epub/EpubPublication.ts";
 import type { Locator } from "../core/locators/Locator.ts";
 import type { IContentLocation, IContentResolver } from "../engine/contracts/content.ts";
 import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
+import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
 import type { ReaderView } from "../engine/view/ReaderView.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { ContentPositionTimelineChannel } from "./ContentPositionTimelineChannel.ts";
 import { createContentPositionTimeline } from "./createContentPositionTimeline.ts";
+import { createMediaOverlayTimeline } from "./createMediaOverlayTimeline.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { ResourceStreams } from "./ResourceStreams.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
+import type { SyncMediaChannel } from "./SyncMediaChannel.ts";
+import type { TtsTimelines } from "./TtsTimelines.ts";
 
 type PublicationRequest = (
 	publication: IReaderPublication,
 	payload: BridgePayload,
 ) => Promise<Record<string, unknown>>;
 
+type SyncMediaTimelineFactory = (
+	publication: IReaderPublication,
+	payload: BridgePayload,
+	onProgress: TimelineProgressCallback,
+) => Promise<ISyncMediaTimeline>;
+
 /** Answers questions about a loaded book and the places in it. */
 export class ReaderPublicationChannel extends BridgeChannel {
 	readonly #view: Pick<ReaderView, "getReaderPublications" | "refresh">;
 	readonly #readerPublications: ReadonlyMap<number, IReaderPublication>;
 	readonly #contentPositionTimelineChannel: ContentPositionTimelineChannel;
+	readonly #syncMediaChannel: SyncMediaChannel;
+	readonly #ttsTimelines: TtsTimelines;
 	readonly #streams = new ResourceStreams();
 
 	constructor(
 		view: Pick<ReaderView, "getReaderPublications" | "refresh">,
 		readerPublications: ReadonlyMap<number, IReaderPublication>,
 		contentPositionTimelineChannel: ContentPositionTimelineChannel,
+		syncMediaChannel: SyncMediaChannel,
+		ttsTimelines: TtsTimelines,
 	) {
 		super();
 		this.#view = view;
 		this.#readerPublications = readerPublications;
 		this.#contentPositionTimelineChannel = contentPositionTimelineChannel;
+		this.#syncMediaChannel = syncMediaChannel;
+		this.#ttsTimelines = ttsTimelines;
 	}
 
 	getChannelId(): ChannelId {
@@ -48,6 +64,9 @@ export class ReaderPublicationChannel extends BridgeChannel {
 					readRecord(payload, "options"),
 				);
 				break;
+			case "IReaderPublicationDestroySyncMediaTimelineNotification":
+				this.destroySyncMediaTimeline(readNumber(payload, "syncMediaTimelineId"));
+				break;
 		}
 	}
 
@@ -56,6 +75,10 @@ export class ReaderPublicationChannel extends BridgeChannel {
 			case "IReaderPublicationCreateEpubContentPositionTimelineRequest":
 			case "IReaderPublicationCreatePdfContentPositionTimelineRequest":
 				return createResponse(payload, await this.#createContentPositionTimeline(payload));
+			case "IReaderPublicationCreateEpubSyncMediaTimelineRequest":
+				return this.#createSyncMediaTimeline(payload, createMediaOverlayTimeline);
+			case "IReaderPublicationCreateTtsSyncMediaTimelineRequest":
+				return this.#createSyncMediaTimeline(payload, (...parts) => this.#ttsTimelines.create(...parts));
 			case "IReaderPublicationResourceStreamStartRequest":
 				return createResponse(payload, await this.resourceStreamStart(payload));
 			case "IReaderPublicationResourceStreamNextRequest":
@@ -78,7 +101,16 @@ export class ReaderPublicationChannel extends BridgeChannel {
 
 	/** Called before the publication is destroyed. */
 	handleReaderPublicationUnloaded(publicationId: number): void {
+		for (const timelineId of this.#ttsTimelines.takeTimelineIds(publicationId)) {
+			this.destroySyncMediaTimeline(timelineId);
+		}
 		this.#contentPositionTimelineChannel.handlePublicationUnloaded(publicationId);
+	}
+
+	/** Players that were made of it stay. */
+	destroySyncMediaTimeline(timelineId: number): void {
+		this.#syncMediaChannel.removeTimeline(timelineId);
+		this.#ttsTimelines.handleTimelineRemoved(timelineId);
 	}
 
 	/** The options of pages that the reader sees take effect at once. */
@@ -120,6 +152,23 @@ export class ReaderPublicationChannel extends BridgeChannel {
 			timelineLength: timeline.getLength(),
 			unit: timeline.getUnit(),
 		};
+	}
+
+	/** A narration's timeline stays until the host destroys it, even when its publication is unloaded. */
+	async #createSyncMediaTimeline(
+		payload: BridgePayload,
+		create: SyncMediaTimelineFactory,
+	): Promise<BridgePayload> {
+		const syncMediaTimelineId = readNumber(payload, "syncMediaTimelineId");
+		const timeline = await create(this.getPublicationOrThrow(payload), payload, (progress) =>
+			this.sendNotification({
+				type: "IReaderPublicationSyncMediaTimelineCreateProgressNotification",
+				progress,
+				syncMediaTimelineId,
+			}),
+		);
+		this.#syncMediaChannel.addTimeline(timeline, syncMediaTimelineId);
+		return createResponse(payload, { syncMediaTimelineData: timeline.toJSON() });
 	}
 }
 

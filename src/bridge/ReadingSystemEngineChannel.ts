@@ -2,18 +2,20 @@ import { Logger } from "../core/logging/Logger.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
 import { AnnotationLayerChannel } from "./AnnotationLayerChannel.ts";
-import { addUnavailableChannels } from "./addUnavailableChannels.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import { ContentPositionTimelineChannel } from "./ContentPositionTimelineChannel.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { PublicationLoader } from "./PublicationLoader.ts";
-import { readFlag, readNumber, readRecord } from "./payloadFields.ts";
+import { readFlag, readNumber, readOptionalRecord, readRecord } from "./payloadFields.ts";
 import { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
 import { ReaderDocumentSearchChannel } from "./ReaderDocumentSearchChannel.ts";
 import { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
 import { ResourceProviderChannel } from "./ResourceProviderChannel.ts";
 import { rejectUnexpectedRequest } from "./responses.ts";
+import { SyncMediaChannel } from "./SyncMediaChannel.ts";
+import { TtsSynthesizerChannel } from "./TtsChannel.ts";
+import { TtsTimelines } from "./TtsTimelines.ts";
 import { ViewChannel } from "./view/ViewChannel.ts";
 import type { WarmUp } from "./warmup/WarmUp.ts";
 
@@ -23,6 +25,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	readonly #readerPublications = new Map<number, IReaderPublication>();
 	/** Null until the host has sent the configuration. */
 	#loader: PublicationLoader | null = null;
+	#syncMedia: { channel: SyncMediaChannel; engine: ReadingSystemEngine } | null = null;
 	readonly #warmUp: Pick<WarmUp, "release" | "stop">;
 
 	constructor(warmUp: Pick<WarmUp, "release" | "stop">) {
@@ -41,6 +44,12 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 				break;
 			case "IReadingSystemEngineUnloadPublicationNotification":
 				this.unloadPublication(readNumber(payload, "publicationId"));
+				break;
+			case "IReadingSystemEngineCreateSyncMediaPlayerNotification":
+				this.createSyncMediaPlayer(payload);
+				break;
+			case "IReadingSystemEngineDestroySyncMediaPlayerNotification":
+				this.destroySyncMediaPlayer(readNumber(payload, "playerId"));
 				break;
 		}
 	}
@@ -72,14 +81,17 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			constrainEngineEventsToReaderView: false,
 			name: "MainView",
 		});
+		const syncMediaChannel = new SyncMediaChannel();
+		this.#syncMedia = { channel: syncMediaChannel, engine };
 		const annotationLayerChannel = new AnnotationLayerChannel(mainView);
-		new ViewChannel(mainView, this.#readerPublications, annotationLayerChannel);
+		new ViewChannel(mainView, this.#readerPublications, annotationLayerChannel, syncMediaChannel);
 		new ReaderDocumentSearchChannel(engine.getReaderDocumentSearch(), mainView, this.#readerPublications);
 		const dataSources = new RandomAccessDataSourceChannel(
 			readFlag(webClientOptions, "enableNativeDataSourceRequests"),
 			useCustomProtocols,
 		);
 		new ResourceProviderChannel(dataSources);
+		const ttsSynthesizerChannel = new TtsSynthesizerChannel();
 		const contentPositionTimelineChannel = new ContentPositionTimelineChannel();
 		this.#loader = new PublicationLoader({
 			dataSources,
@@ -88,12 +100,13 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 				mainView,
 				this.#readerPublications,
 				contentPositionTimelineChannel,
+				syncMediaChannel,
+				new TtsTimelines(ttsSynthesizerChannel, annotationLayerChannel),
 			),
 			readerPublications: this.#readerPublications,
 			useCustomProtocols,
 			warmUp: this.#warmUp,
 		});
-		addUnavailableChannels();
 	}
 
 	unloadPublication(publicationId: number): void {
@@ -102,6 +115,28 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 		} else {
 			Logger.logWarning(new NativeSdkError("INVALID_PUBLICATION_ID", `publicationId: ${publicationId}`));
 		}
+	}
+
+	createSyncMediaPlayer(payload: BridgePayload): void {
+		if (!this.#syncMedia) {
+			Logger.logError(new NativeSdkError("READING_SYSTEM_ENGINE_NOT_CONFIGURED"));
+			return;
+		}
+		const { channel, engine } = this.#syncMedia;
+		const timeline = channel.getTimeline(readNumber(payload, "syncMediaTimelineId"));
+		const playerId = readNumber(payload, "playerId");
+		const player = engine.createSyncMediaPlayer(timeline, readOptionalRecord(payload, "options"));
+		channel.addSyncMediaPlayer(player, playerId);
+	}
+
+	destroySyncMediaPlayer(playerId: number): void {
+		if (!this.#syncMedia) {
+			Logger.logError(new NativeSdkError("READING_SYSTEM_ENGINE_NOT_CONFIGURED"));
+			return;
+		}
+		const { channel, engine } = this.#syncMedia;
+		engine.destroySyncMediaPlayer(channel.getSyncMediaPlayer(playerId));
+		channel.removeDestroyedSyncMediaPlayer(playerId);
 	}
 
 	#getLoader(): PublicationLoader {

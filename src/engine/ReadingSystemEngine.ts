@@ -2,6 +2,7 @@ import { Logger } from "../core/logging/Logger.ts";
 import { copyOptions, mergeOptions, type OptionsPatch } from "../core/options/mergeOptions.ts";
 import type { IPublication } from "../core/publication/IPublication.ts";
 import type { IFormatAdapter, IReaderPublication } from "./contracts/publication.ts";
+import type { ISyncMediaTimeline } from "./contracts/timelines.ts";
 import { EngineError, EngineErrorType } from "./EngineError.ts";
 import { insertEngineStylesheet } from "./engineStylesheet.ts";
 import type { EngineEventType } from "./events/EngineEvent.ts";
@@ -12,6 +13,9 @@ import {
 } from "./events/EngineEventListenerRegistry.ts";
 import type { EngineEventMap } from "./events/EngineEventMap.ts";
 import { ReaderDocumentSearch } from "./search/ReaderDocumentSearch.ts";
+import { AudioElementPool } from "./syncmedia/audio/AudioElementPool.ts";
+import { SyncMediaPlayer } from "./syncmedia/SyncMediaPlayer.ts";
+import type { ISyncMediaPlayerOptions } from "./syncmedia/syncMediaOptions.ts";
 import { ReaderView } from "./view/ReaderView.ts";
 import type { PartialReaderViewOptions } from "./view/readerViewOptions.ts";
 
@@ -47,10 +51,16 @@ export class ReadingSystemEngine {
 	#readerPublications: IReaderPublication[] = [];
 	#readerViews: ReaderView[] = [];
 	readonly #readerDocumentSearch = new ReaderDocumentSearch();
+	#syncMediaPlayers: SyncMediaPlayer[] = [];
+	#audioElementPool: AudioElementPool | null = null;
 
 	constructor(options?: OptionsPatch<IReadingSystemEngineOptions>) {
 		this.#options = mergeOptions(options, defaultOptions);
 		insertEngineStylesheet();
+		if (this.#options.platformWorkaroundOptions.prepareSyncMediaAudioElementsOnFirstUserInteraction) {
+			// The first touch may come long before the first sound.
+			this.getAudioElementPool();
+		}
 	}
 
 	static getFrameworkVersion(): string {
@@ -78,11 +88,26 @@ export class ReadingSystemEngine {
 		return view;
 	}
 
+	createSyncMediaPlayer(
+		timeline: ISyncMediaTimeline,
+		options?: OptionsPatch<ISyncMediaPlayerOptions> | null,
+	): SyncMediaPlayer {
+		this.#assertNotDestroyed();
+		const player = new SyncMediaPlayer(this, timeline, options);
+		this.#syncMediaPlayers.push(player);
+		return player;
+	}
+
 	destroy(): void {
 		if (this.#destroyed) {
 			return;
 		}
 		this.#destroyed = true;
+		const players = this.#syncMediaPlayers;
+		this.#syncMediaPlayers = [];
+		for (const player of players) {
+			player.destroy();
+		}
 		const views = this.#readerViews;
 		this.#readerViews = [];
 		for (const view of views) {
@@ -92,6 +117,7 @@ export class ReadingSystemEngine {
 			this.#unload(readerPublication);
 		}
 		this.#readerDocumentSearch.destroy();
+		this.#audioElementPool?.destroy();
 		this.#formatAdapters = [];
 		this.#listeners.clear();
 		this.#internalListeners.clear();
@@ -106,6 +132,25 @@ export class ReadingSystemEngine {
 		}
 		this.#readerViews = this.#readerViews.filter((other) => other !== view);
 		view.destroy();
+	}
+
+	/** All that sounds in this engine takes its elements from here. */
+	getAudioElementPool(): AudioElementPool {
+		this.#audioElementPool ??= new AudioElementPool(
+			this.#options.platformWorkaroundOptions.prepareSyncMediaAudioElementsOnFirstUserInteraction,
+		);
+		return this.#audioElementPool;
+	}
+
+	destroySyncMediaPlayer(player: SyncMediaPlayer): void {
+		if (!(player instanceof SyncMediaPlayer) || player.getReadingSystemEngine() !== this) {
+			throw new EngineError(
+				EngineErrorType.INVALID_SYNC_MEDIA_PLAYER,
+				"SyncMediaPlayer was not created with this ReadingSystemEngine",
+			);
+		}
+		this.#syncMediaPlayers = this.#syncMediaPlayers.filter((other) => other !== player);
+		player.destroy();
 	}
 
 	getEngineEventListeners(type: EngineEventType): readonly EngineEventListener[] {
@@ -143,6 +188,14 @@ export class ReadingSystemEngine {
 
 	getReaderViews(): ReaderView[] {
 		return [...this.#readerViews];
+	}
+
+	getSyncMediaPlayerByName(name: string): SyncMediaPlayer | null {
+		return this.#syncMediaPlayers.find((player) => player.getName() === name) ?? null;
+	}
+
+	getSyncMediaPlayers(): SyncMediaPlayer[] {
+		return [...this.#syncMediaPlayers];
 	}
 
 	isDestroyed(): boolean {
@@ -226,6 +279,18 @@ export class ReadingSystemEngine {
 				new EngineError(
 					EngineErrorType.READER_PUBLICATION_IN_USE,
 					"ReaderPublication is still in use by a ReaderView",
+				),
+			);
+		}
+		if (
+			this.#syncMediaPlayers.some(
+				(player) => player.getTimeline().getReaderPublication() === readerPublication,
+			)
+		) {
+			Logger.logError(
+				new EngineError(
+					EngineErrorType.READER_PUBLICATION_IN_USE,
+					"ReaderPublication is still in use by a SyncMediaPlayer",
 				),
 			);
 		}

@@ -22,7 +22,7 @@ export class ReadingSystemUtils {
 	/** Answers the error rather than throwing it. */
 	static getReaderDocumentListErrorForTimelineCreation(
 		readerDocuments: readonly IReaderDocument[],
-		readerPublication: IReaderPublication,
+		readerPublication: IReaderPublication | undefined,
 	): EngineError | null {
 		if (readerDocuments.length === 0) {
 			return new EngineError(

@@ -6,15 +6,16 @@ import { copyOptions, mergeOptions, type OptionsPatch } from "../core/options/me
 import { SyncMediaFormat } from "../core/readingsystem/syncMediaEnumerations.ts";
 import { ContentPositionTimelineUnit } from "../core/readingsystem/viewEnumerations.ts";
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
-import type {
-	IContentPositionTimeline,
-	ISyncMediaTimeline,
-	TimelineProgressCallback,
-} from "../engine/contracts/timelines.ts";
+import type { IContentPositionTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
 import { EmptyPublicationStorage } from "../engine/EmptyPublicationStorage.ts";
 import { LocatorUtils } from "../engine/LocatorUtils.ts";
 import type { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
 import { ReadingSystemUtils } from "../engine/ReadingSystemUtils.ts";
+import type {
+	ITtsSyncMediaTimelineOptions,
+	TtsSyncMediaTimeline,
+} from "../engine/syncmedia/tts/TtsSyncMediaTimeline.ts";
+import { TtsSyncMediaTimelineBuilder } from "../engine/syncmedia/tts/TtsSyncMediaTimelineBuilder.ts";
 import { ReaderDocumentContentPositionTimelineBuilder } from "../engine/timelines/ReaderDocumentContentPositionTimeline.ts";
 import { fetchPdfPositions } from "./location/fetchPdfPositions.ts";
 import type { PdfContentLocation } from "./location/PdfContentLocation.ts";
@@ -22,7 +23,6 @@ import { PdfLocatorBuilder } from "./location/PdfLocatorBuilder.ts";
 import { PdfUnresolvedContentLocation } from "./location/PdfUnresolvedContentLocation.ts";
 import { fetchPdfNavigation } from "./navigation/fetchPdfNavigation.ts";
 import type { PdfPublicationNavigation } from "./navigation/PdfNavigation.ts";
-import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "./PdfFormatAdapterError.ts";
 import { PdfFragmentSelectorParser } from "./PdfFragmentSelectorParser.ts";
 import { PdfPageProxyManager } from "./PdfPageProxyManager.ts";
 import type { PdfPublication } from "./PdfPublication.ts";
@@ -97,8 +97,12 @@ export class PdfReaderPublication implements IReaderPublication {
 		);
 	}
 
-	async createTtsSyncMediaTimeline(): Promise<ISyncMediaTimeline> {
-		throw new PdfFormatAdapterError(PdfFormatAdapterErrorType.SYNC_MEDIA_NOT_AVAILABLE);
+	createTtsSyncMediaTimeline(
+		readerDocuments: readonly IReaderDocument[],
+		options?: ITtsSyncMediaTimelineOptions | null,
+		onProgress?: TimelineProgressCallback | null,
+	): Promise<TtsSyncMediaTimeline> {
+		return TtsSyncMediaTimelineBuilder.createTimeline(readerDocuments, options, onProgress);
 	}
 
 	async fetchContentLocation(locator: LocatorInput): Promise<PdfContentLocation> {

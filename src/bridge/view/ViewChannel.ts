@@ -4,6 +4,7 @@ import type { AnnotationLayerChannel } from "../AnnotationLayerChannel.ts";
 import { BridgeChannel } from "../BridgeChannel.ts";
 import type { BridgePayload, ChannelId } from "../envelopes.ts";
 import { createResponse, rejectUnexpectedRequest } from "../responses.ts";
+import type { SyncMediaChannel } from "../SyncMediaChannel.ts";
 import { MainViewElement } from "./MainViewElement.ts";
 import { PageProgression } from "./PageProgression.ts";
 import { createCustomContentOnLoadError } from "./retryContent.ts";
@@ -21,6 +22,7 @@ export class ViewChannel extends BridgeChannel {
 		view: ReaderView,
 		readerPublications: ReadonlyMap<number, IReaderPublication>,
 		annotationLayerChannel: AnnotationLayerChannel,
+		syncMediaChannel: SyncMediaChannel,
 	) {
 		super();
 		// These listen to the view too, and have to do so before the host hears of its events.
@@ -28,7 +30,13 @@ export class ViewChannel extends BridgeChannel {
 		const focus = new ViewFocus(view);
 		const pageProgression = new PageProgression(view);
 		forwardViewEvents(view, (message) => this.sendNotification(message));
-		this.#commands = createViewCommands(view, element, readerPublications, annotationLayerChannel);
+		this.#commands = createViewCommands(
+			view,
+			element,
+			readerPublications,
+			annotationLayerChannel,
+			syncMediaChannel,
+		);
 		this.#requests = createViewRequests({ element, focus, pageProgression, view });
 		view.setContentOnLoadError(
 			createCustomContentOnLoadError(view, "<p>An error occurred while loading this page.</p>", "Retry"),

@@ -15,6 +15,7 @@ import {
 	readRecord,
 	readText,
 } from "../payloadFields.ts";
+import type { SyncMediaChannel } from "../SyncMediaChannel.ts";
 import { createRenderer } from "./createRenderer.ts";
 import type { MainViewElement } from "./MainViewElement.ts";
 import { createCustomContentOnLoadError } from "./retryContent.ts";
@@ -27,6 +28,7 @@ export function createViewCommands(
 	element: MainViewElement,
 	readerPublications: ReadonlyMap<number, IReaderPublication>,
 	annotationLayers: Pick<AnnotationLayerChannel, "createAnnotationLayer" | "destroyAnnotationLayer">,
+	syncMediaChannel: Pick<SyncMediaChannel, "getSyncMediaPlayer">,
 ): ReadonlyMap<string, ViewCommand> {
 	const findRenderer = (record: object) => view.getRendererByName(String(readNumber(record, "rendererId")));
 	const commands: Record<string, ViewCommand> = {
@@ -80,6 +82,12 @@ export function createViewCommands(
 			annotationLayers.createAnnotationLayer(readNumber(payload, "layerId")),
 		IViewDestroyAnnotationLayerNotification: (payload) =>
 			annotationLayers.destroyAnnotationLayer(readNumber(payload, "layerId")),
+		IViewSetSyncMediaPlayerNotification: (payload) =>
+			view.setSyncMediaPlayer(
+				payload.playerId === null
+					? null
+					: syncMediaChannel.getSyncMediaPlayer(readNumber(payload, "playerId")),
+			),
 
 		IViewSetContentSelectionEnabledNotification: (payload) =>
 			view.setContentSelectionEnabled(readFlag(payload, "enabled")),

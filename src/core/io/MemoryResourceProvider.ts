@@ -41,6 +41,6 @@ export class MemoryResourceProvider implements IResourceProvider {
 	}
 
 	isUrlSupportedByBrowser(): boolean {
-		return true;
+		return false;
 	}
 }

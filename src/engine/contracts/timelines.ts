@@ -45,8 +45,8 @@ export interface ISyncMediaTimeline {
 	createDefaultMediaObjectRenderers(): ISyncMediaObjectRenderer[];
 	/** The collapsed location of a position. */
 	fetchContentLocation(position: SyncMediaTimelinePosition): Promise<IContentLocation>;
-	fetchTimelinePosition(location: AnyLocation): Promise<SyncMediaTimelinePosition>;
-	fetchTimelineRange(location: AnyLocation): Promise<ISyncMediaTimelineRange>;
+	fetchTimelinePosition(location: AnyLocation | LocatorInput): Promise<SyncMediaTimelinePosition>;
+	fetchTimelineRange(location: AnyLocation | LocatorInput): Promise<ISyncMediaTimelineRange>;
 	getApproximateDurationMs(): number;
 	getApproximateOffsetMs(position: SyncMediaTimelinePosition): number;
 	getMediaObjectRefTypes(): SyncMediaObjectRefType[];
@@ -64,7 +64,17 @@ export interface ISyncMediaTimeline {
 /** A plain record; its further fields depend on the type. */
 export interface ISyncMediaObjectRef {
 	type: SyncMediaObjectRefType;
+	/** In the timeline's media objects. */
+	objectIndex?: number | undefined;
+}
+
+/** A clip of an audio file. */
+export interface ISyncMediaAudioObjectRef extends ISyncMediaObjectRef {
+	type: typeof SyncMediaObjectRefType.AUDIO;
 	objectIndex: number;
+	startMs: number;
+	/** Null for a clip that runs to the end of its file. */
+	endMs: number | null;
 }
 
 export interface ISyncMediaSegment {

@@ -3,6 +3,7 @@ import {
 	EngineEventTargetObjectType,
 } from "../../core/readingsystem/engineEventEnumerations.ts";
 import type { SyncMediaPlayerErrorType } from "../../core/readingsystem/syncMediaEnumerations.ts";
+import type { SyncMediaReaderViewSynchronizationState } from "../syncmedia/view/SyncMediaReaderViewSynchronizationState.ts";
 import type { SyncMediaTimelinePosition } from "../timelines/SyncMediaTimelinePosition.ts";
 import {
 	EngineEvent,
@@ -181,12 +182,12 @@ export class SyncMediaWaitingEngineEvent extends SyncMediaEngineEvent {
 
 export interface SyncMediaReaderViewSynchronizationStateChangedEngineEventRecord
 	extends SyncMediaEngineEventRecord {
-	readonly state: { toJSON(): unknown };
+	readonly state: SyncMediaReaderViewSynchronizationState;
 }
 
 /** Player and view moved apart or came together. */
 export class SyncMediaReaderViewSynchronizationStateChangedEngineEvent extends EngineEvent {
-	readonly state: { toJSON(): unknown };
+	readonly state: SyncMediaReaderViewSynchronizationState;
 	readonly syncMediaPlayer: IEngineEventSyncMediaPlayer;
 
 	constructor(record: SyncMediaReaderViewSynchronizationStateChangedEngineEventRecord) {

@@ -19,6 +19,7 @@ import type { EngineEventMap } from "../events/EngineEventMap.ts";
 import { ReaderViewGestureHandler } from "../input/ReaderViewGestureHandler.ts";
 import { ReaderViewInputManager } from "../input/ReaderViewInputManager.ts";
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
+import { SyncMediaPlayer } from "../syncmedia/SyncMediaPlayer.ts";
 import type { ICustomReaderViewContent } from "./CustomReaderViewContent.ts";
 import {
 	type NavigationTarget,
@@ -56,6 +57,7 @@ export class ReaderView implements IEngineEventReaderView {
 	readonly #stateNotice: StateNotice;
 	#inputManager: ReaderViewInputManager | null = null;
 	#annotationLayers: ReaderViewAnnotationLayer[] = [];
+	#syncMediaPlayer: SyncMediaPlayer | null = null;
 	#destroyed = false;
 
 	/** Views are made by the engine. */
@@ -86,6 +88,7 @@ export class ReaderView implements IEngineEventReaderView {
 		for (const layer of this.getAnnotationLayers()) {
 			this.destroyAnnotationLayer(layer);
 		}
+		this.setSyncMediaPlayer(null);
 		this.#model.destroy();
 		this.#state.forgetAll();
 		this.#stateNotice.request();
@@ -362,6 +365,28 @@ export class ReaderView implements IEngineEventReaderView {
 
 	getAnnotationLayerByName(name: string): ReaderViewAnnotationLayer | null {
 		return this.#annotationLayers.find((layer) => layer.getName() === name) ?? null;
+	}
+
+	// Synchronized media
+
+	getSyncMediaPlayer(): SyncMediaPlayer | null {
+		// A player may have ended, or gone to another view.
+		return this.#syncMediaPlayer?.getReaderView() === this ? this.#syncMediaPlayer : null;
+	}
+
+	/** View and player follow each other from now on. Null parts the view from its player. */
+	setSyncMediaPlayer(player: SyncMediaPlayer | null): void {
+		if (player && !(player instanceof SyncMediaPlayer)) {
+			throw new EngineError(
+				EngineErrorType.INVALID_SYNC_MEDIA_PLAYER,
+				"Use ReadingSystemEngine to create the Synchronized Media Player",
+			);
+		}
+		if (player !== this.getSyncMediaPlayer()) {
+			this.getSyncMediaPlayer()?.bindToView(null);
+			this.#syncMediaPlayer = player;
+			player?.bindToView(this.#model);
+		}
 	}
 
 	// Selection, input and zoom

@@ -10,6 +10,7 @@ import type { EngineEventDispatcher } from "../events/EngineEventDispatcher.ts";
 import type { EngineEventListener } from "../events/EngineEventListenerRegistry.ts";
 import type { EngineEventMap } from "../events/EngineEventMap.ts";
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
+import type { NavigationTarget } from "./navigation/contentLocationResolvers.ts";
 import type { NavigationRangeResult } from "./navigation/NavigationRangeResult.ts";
 import type { PageStream } from "./pages/PageStream.ts";
 import type { ReaderView } from "./ReaderView.ts";
@@ -66,6 +67,7 @@ export interface IReaderViewModel {
 	getReadingPosition(): IContentLocation | null;
 	getVisiblePages(): readonly IRenderableDocumentPage[];
 	getVisibleRange(): IContentLocation | null;
+	goTo(target: NavigationTarget): Promise<void>;
 	isDestroyed(): boolean;
 	isGestureAllowed(type: ReaderViewGestureType): boolean;
 	isNavigating(): boolean;

@@ -10,14 +10,15 @@ import { ContentDocumentLayout } from "../../core/publication/enumerations.ts";
 import { SyncMediaFormat } from "../../core/readingsystem/syncMediaEnumerations.ts";
 import { ContentPositionTimelineUnit } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IReaderDocument, LocatorInput } from "../../engine/contracts/publication.ts";
-import type {
-	IContentPositionTimeline,
-	ISyncMediaTimeline,
-	TimelineProgressCallback,
-} from "../../engine/contracts/timelines.ts";
+import type { IContentPositionTimeline, TimelineProgressCallback } from "../../engine/contracts/timelines.ts";
 import { LocatorUtils } from "../../engine/LocatorUtils.ts";
 import type { ReadingSystemEngine } from "../../engine/ReadingSystemEngine.ts";
 import { ReadingSystemUtils } from "../../engine/ReadingSystemUtils.ts";
+import type {
+	ITtsSyncMediaTimelineOptions,
+	TtsSyncMediaTimeline,
+} from "../../engine/syncmedia/tts/TtsSyncMediaTimeline.ts";
+import { TtsSyncMediaTimelineBuilder } from "../../engine/syncmedia/tts/TtsSyncMediaTimelineBuilder.ts";
 import { ReaderDocumentContentPositionTimelineBuilder } from "../../engine/timelines/ReaderDocumentContentPositionTimeline.ts";
 import type { IEpubReaderPublication, IEpubReaderPublicationOptions } from "../contracts.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../documents/EpubFormatAdapterError.ts";
@@ -33,6 +34,11 @@ import { fetchPreferredPageAspectRatio } from "./fetchPreferredPageAspectRatio.t
 import type { EpubCfiUnresolvedContentLocation } from "./locations/EpubCfiUnresolvedContentLocation.ts";
 import type { EpubContentLocation } from "./locations/EpubContentLocation.ts";
 import { EpubLocatorContext } from "./locations/EpubLocatorContext.ts";
+import {
+	buildMediaOverlayTimeline,
+	type MediaOverlayTimelineOptions,
+} from "./mediaoverlays/buildMediaOverlayTimeline.ts";
+import type { EpubMediaOverlaySyncMediaTimeline } from "./mediaoverlays/EpubMediaOverlaySyncMediaTimeline.ts";
 import type { EpubPublicationNavigation } from "./navigation/EpubPublicationNavigation.ts";
 import { fetchPublicationNavigation } from "./navigation/fetchPublicationNavigation.ts";
 import type { ReflowPluginOptions } from "./reflow/pluginOptions.ts";
@@ -43,7 +49,6 @@ import {
 	type EpubContentPositionTimelineOptions,
 } from "./timelines/buildEpubContentPositionTimeline.ts";
 import { EpubCharacterCounter, EpubWordCounter } from "./timelines/unitCounters.ts";
-import { rejectSyncMediaTimeline } from "./unavailableParts.ts";
 
 type GivenOptions = OptionsPatch<IEpubReaderPublicationOptions>;
 
@@ -259,16 +264,23 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 
 	async createMediaOverlaySyncMediaTimeline(
 		readerDocuments: readonly IReaderDocument[],
-	): Promise<ISyncMediaTimeline> {
+		options: MediaOverlayTimelineOptions = {},
+		onProgress?: TimelineProgressCallback,
+	): Promise<EpubMediaOverlaySyncMediaTimeline> {
 		const listError = ReadingSystemUtils.getReaderDocumentListErrorForTimelineCreation(readerDocuments, this);
 		if (listError) {
 			throw listError;
 		}
-		return rejectSyncMediaTimeline();
+		const ownDocuments = this.#spine.filter((readerDocument) => readerDocuments.includes(readerDocument));
+		return buildMediaOverlayTimeline(ownDocuments, this, options, onProgress);
 	}
 
-	createTtsSyncMediaTimeline(): Promise<ISyncMediaTimeline> {
-		return rejectSyncMediaTimeline();
+	createTtsSyncMediaTimeline(
+		readerDocuments: readonly IReaderDocument[],
+		options?: ITtsSyncMediaTimelineOptions | null,
+		onProgress?: TimelineProgressCallback | null,
+	): Promise<TtsSyncMediaTimeline> {
+		return TtsSyncMediaTimelineBuilder.createTimeline(readerDocuments, options, onProgress);
 	}
 
 	/** What hosts get to know when the publication is loaded. */

@@ -6,11 +6,12 @@ import {
 import type { ContentBlockDataOptions, IContentBlock } from "../../engine/contracts/content.ts";
 import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
 import { PdfContentLocation } from "../location/PdfContentLocation.ts";
-import type { PdfRect } from "../PdfFragmentSelector.ts";
+import type { PdfPoint } from "../location/PdfPagePosition.ts";
+import type { PdfEdges, PdfRect } from "../PdfFragmentSelector.ts";
 import { getPageSize, type PageBox } from "../page/pageGeometry.ts";
 import type { PdfContentBlockTree } from "./PdfContentBlockTree.ts";
-import { getTextItemPlace } from "./textItemPlace.ts";
-import { getTextRangeEdges } from "./textRange.ts";
+import { getTextItemPlace, type TextItemPlace } from "./textItemPlace.ts";
+import { getTextOffsetAt, getTextRangeEdges } from "./textRange.ts";
 
 /** A run of text in one font. */
 export class PdfTextContentBlock implements IContentBlock {
@@ -68,6 +69,15 @@ export class PdfTextContentBlock implements IContentBlock {
 			{ pageIndex, pageSize, point: { x, y } },
 			width > 0 || height > 0 ? { pageIndex, pageSize, point: { x: x + width, y: y + height } } : null,
 		);
+	}
+
+	getEdges(): PdfEdges {
+		return this.#getPlace().edges;
+	}
+
+	/** The character at a point of the text. */
+	getCharOffsetAt(point: PdfPoint): number {
+		return getTextOffsetAt(this.#getPlace(), this.#item.str, this.#isRightToLeft(), point);
 	}
 
 	getId(): number {
@@ -139,12 +149,20 @@ export class PdfTextContentBlock implements IContentBlock {
 
 	#getRect(startOffset: number | undefined, length: number | undefined): PdfRect {
 		const { left, top, right, bottom } = getTextRangeEdges(
-			getTextItemPlace(this.#item, this.#isVertical, this.#page),
+			this.#getPlace(),
 			this.#item.str,
-			this.#item.dir === "rtl",
+			this.#isRightToLeft(),
 			startOffset,
 			length,
 		);
 		return { x: left, y: top, width: right - left, height: bottom - top };
+	}
+
+	#getPlace(): TextItemPlace {
+		return getTextItemPlace(this.#item, this.#isVertical, this.#page);
+	}
+
+	#isRightToLeft(): boolean {
+		return this.#item.dir === "rtl";
 	}
 }

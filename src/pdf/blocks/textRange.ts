@@ -1,4 +1,6 @@
+import { binarySearch } from "../../core/collections/binarySearch.ts";
 import { clamp } from "../../core/util/clamp.ts";
+import type { PdfPoint } from "../location/PdfPagePosition.ts";
 import type { PdfEdges } from "../PdfFragmentSelector.ts";
 import { measureTextWidth } from "./measureTextWidth.ts";
 import type { TextItemPlace } from "./textItemPlace.ts";
@@ -8,34 +10,69 @@ import type { TextItemPlace } from "./textItemPlace.ts";
  * doesn't say where each character stands, so the length is shared out as in another font.
  */
 export function getTextRangeEdges(
-	{ edges, startEdge }: TextItemPlace,
+	place: TextItemPlace,
 	text: string,
 	isRightToLeft: boolean,
 	offset: number | undefined,
 	length: number | undefined,
 ): PdfEdges {
-	if (!isNumber(offset) && !isNumber(length)) {
+	const { edges } = place;
+	const scale = isNumber(offset) || isNumber(length) ? createTextScale(place, text, isRightToLeft) : null;
+	if (!scale) {
 		return edges;
 	}
-	const isHorizontal = startEdge === "left" || startEdge === "right";
-	const low = isHorizontal ? edges.left : edges.top;
-	const high = isHorizontal ? edges.right : edges.bottom;
-	const fullWidth = measureTextWidth(text);
-	if (fullWidth === 0 || low === high) {
-		return edges;
-	}
-	const placeBehind = (characters: number): number =>
-		Math.round(((high - low) / fullWidth) * measureTextWidth(text.slice(0, characters)) + low);
+	const { high, isHorizontal, low, placeBehind } = scale;
 	const firstCharacter = isNumber(offset) ? clamp(offset, 0, text.length) : 0;
 	let start = isNumber(offset) ? placeBehind(firstCharacter) : low;
 	let end = isNumber(length)
 		? placeBehind(clamp(firstCharacter + length, firstCharacter, text.length))
 		: high;
-	const beginsAtHighEdge = startEdge === "right" || startEdge === "bottom";
-	if (beginsAtHighEdge !== isRightToLeft) {
+	if (scale.isReversed) {
 		[start, end] = [low + high - end, low + high - start];
 	}
 	return isHorizontal ? { ...edges, left: start, right: end } : { ...edges, top: start, bottom: end };
+}
+
+/** The character at a point of the text's place; the text's length at its end. */
+export function getTextOffsetAt(
+	place: TextItemPlace,
+	text: string,
+	isRightToLeft: boolean,
+	point: PdfPoint,
+): number {
+	const scale = createTextScale(place, text, isRightToLeft);
+	if (!scale) {
+		return 0;
+	}
+	const { high, isHorizontal, isReversed, low, placeBehind } = scale;
+	const along = isHorizontal ? point.x : point.y;
+	const distance = isReversed ? low + high - along : along;
+	const isBefore = (offset: number) => distance < placeBehind(offset);
+	return Math.max(
+		binarySearch(text.length + 1, (offset) => (isBefore(offset) ? -1 : 1), "before"),
+		0,
+	);
+}
+
+/** Null for a text without length. */
+function createTextScale({ edges, startEdge }: TextItemPlace, text: string, isRightToLeft: boolean) {
+	const isHorizontal = startEdge === "left" || startEdge === "right";
+	const low = isHorizontal ? edges.left : edges.top;
+	const high = isHorizontal ? edges.right : edges.bottom;
+	const fullWidth = measureTextWidth(text);
+	if (fullWidth === 0 || low === high) {
+		return null;
+	}
+	const beginsAtHighEdge = startEdge === "right" || startEdge === "bottom";
+	return {
+		high,
+		isHorizontal,
+		/** The text runs from the high edge to the low one; places are measured as if it didn't. */
+		isReversed: beginsAtHighEdge !== isRightToLeft,
+		low,
+		placeBehind: (characters: number): number =>
+			Math.round(((high - low) / fullWidth) * measureTextWidth(text.slice(0, characters)) + low),
+	};
 }
 
 function isNumber(value: number | undefined): value is number {

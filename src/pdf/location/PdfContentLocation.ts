@@ -1,11 +1,11 @@
 import type { Locator } from "../../core/locators/Locator.ts";
-import { ContentBlockTargetAnchorPoint } from "../../core/readingsystem/contentBlockEnumerations.ts";
 import type {
 	IContentBlockTarget,
 	IContentLocation,
 	IContentResolver,
 	NavigationItemReferenceOptions,
 } from "../../engine/contracts/content.ts";
+import { findTextTarget } from "../blocks/findTextTarget.ts";
 import { findNavigationItemReferences } from "../navigation/findNavigationItemReferences.ts";
 import type { PdfNavigationItemReferences } from "../navigation/PdfNavigation.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
@@ -125,20 +125,11 @@ export class PdfContentLocation implements IContentLocation {
 		);
 	}
 
-	/** The first text of the page, wherever on the page the location lies. */
+	/** The text at the start of the location, or the next one on its page. */
 	async fetchContentBlockTargets(): Promise<IContentBlockTarget[]> {
 		const tree = await this.#spine[this.#start.pageIndex]?.fetchContentBlockTree();
-		const block = tree?.getContentBlockById(0);
-		return block
-			? [
-					{
-						getAnchorPoint: () => ContentBlockTargetAnchorPoint.INTERSECTS_CONTENT_LOCATION,
-						getCharLength: () => 0,
-						getCharOffset: () => 0,
-						getContentBlock: () => block,
-					},
-				]
-			: [];
+		const target = tree && findTextTarget(tree.getContentBlocks(), this.#start.point);
+		return target ? [target] : [];
 	}
 
 	async fetchContentResolver(): Promise<IContentResolver> {

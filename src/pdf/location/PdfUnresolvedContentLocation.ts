@@ -7,8 +7,7 @@ import type {
 	IUnresolvedContentLocation,
 	NavigationItemReferenceOptions,
 } from "../../engine/contracts/content.ts";
-import type { LocatorInput } from "../../engine/contracts/publication.ts";
-import { ReadingSystemUtils } from "../../engine/ReadingSystemUtils.ts";
+import { toContentLocation } from "../../engine/toContentLocation.ts";
 import type { PdfNavigationItemReferences } from "../navigation/PdfNavigation.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
@@ -188,11 +187,7 @@ export class PdfUnresolvedContentLocation implements IUnresolvedContentLocation 
 	}
 
 	async #toContentLocation(other: AnyLocation): Promise<PdfContentLocation> {
-		const location = ReadingSystemUtils.isContentLocation(other)
-			? other
-			: ReadingSystemUtils.isUnresolvedContentLocation(other)
-				? await other.resolve()
-				: await this.#readerPublication.fetchContentLocation(other as LocatorInput);
+		const location = await toContentLocation(other, this.#readerPublication);
 		if (!(location instanceof PdfContentLocation)) {
 			throw new PdfFormatAdapterError(
 				PdfFormatAdapterErrorType.INVALID_LOCATION,

@@ -16,4 +16,8 @@ export class RecordingResourceProvider extends MemoryResourceProvider {
 		this.requests.push(href.replace(this.getBaseUrl().href, "").replace(/#.*/, ""));
 		return super.fetch(url);
 	}
+
+	override isUrlSupportedByBrowser(): boolean {
+		return true;
+	}
 }

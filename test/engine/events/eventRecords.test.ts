@@ -39,6 +39,7 @@ import {
 	ContentPositionTimelineCreateProgressEngineEvent,
 	SyncMediaTimelineCreateProgressEngineEvent,
 } from "../../../src/engine/events/timelineProgressEvents.ts";
+import type { SyncMediaReaderViewSynchronizationState } from "../../../src/engine/syncmedia/view/SyncMediaReaderViewSynchronizationState.ts";
 import { SyncMediaTimelinePosition } from "../../../src/engine/timelines/SyncMediaTimelinePosition.ts";
 import type { IRenderableDocumentPage } from "../../../src/engine/view/renderableTypes.ts";
 import type { ViewPageProgressionTimeline } from "../../../src/engine/view/ViewPageProgressionTimeline.ts";
@@ -365,7 +366,9 @@ const records: [EngineEvent, string][] = [
 	[
 		new SyncMediaReaderViewSynchronizationStateChangedEngineEvent({
 			readerView,
-			state: { toJSON: () => ({ triggeredBy: "SYNC_MEDIA_SEEK" }) },
+			state: {
+				toJSON: () => ({ triggeredBy: "SYNC_MEDIA_SEEK" }),
+			} as unknown as SyncMediaReaderViewSynchronizationState,
 			syncMediaPlayer,
 		}),
 		ofEngine(

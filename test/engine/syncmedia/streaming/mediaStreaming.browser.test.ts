@@ -1,9 +1,9 @@
 import { afterEach, assert, describe, expect, it, vi } from "vitest";
-import { userEvent } from "vitest/browser";
 import type { IResourceMetadata } from "../../../../src/core/io/resource.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { BrowserDetector } from "../../../../src/core/platform/BrowserDetector.ts";
 import { MediaSourceFactory } from "../../../../src/engine/syncmedia/streaming/MediaSourceFactory.ts";
+import { touchPage } from "../../../support/touchPage.ts";
 import { createMp3, createSource, frameDurationMs, framesPerHour } from "./mp3Files.ts";
 
 const log = vi.spyOn(Logger, "logInfo").mockImplementation(() => {});
@@ -59,14 +59,6 @@ async function playToEnd(element: HTMLMediaElement): Promise<void> {
 	const ended = waitFor(element, "ended");
 	await element.play();
 	await ended;
-}
-
-/** Browsers play sound only on a page that was touched. */
-async function touchPage(): Promise<void> {
-	const button = document.createElement("button");
-	document.body.append(button);
-	await userEvent.click(button);
-	button.remove();
 }
 
 const hourSeconds = (framesPerHour * frameDurationMs) / 1000;

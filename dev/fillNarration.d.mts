@@ -1,0 +1,1 @@
+export function fillNarration(book: string, folder: string): string;

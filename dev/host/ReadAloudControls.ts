@@ -1,0 +1,59 @@
+import type { LoadResponse } from "./BookHost.ts";
+import { createHostSynthesizer } from "./createHostSynthesizer.ts";
+import type { DevHost } from "./DevHost.ts";
+import { type PlayerControls, type TimelineData, timelineId } from "./PlayerControls.ts";
+
+const layerId = 2;
+
+/** Reads the open book aloud from the shown page on, and marks the sentence and the word. */
+export class ReadAloudControls {
+	readonly #host: DevHost;
+	readonly #player: PlayerControls;
+	#hasLayer = false;
+	#synthesizerId = 0;
+
+	constructor(host: DevHost, player: PlayerControls) {
+		this.#host = host;
+		this.#player = player;
+		const progressText = document.getElementById("readAloudProgress") as HTMLElement;
+		host.listen(({ progress, type }) => {
+			if (type === "IReaderPublicationSyncMediaTimelineCreateProgressNotification") {
+				progressText.textContent = progress === 1 ? "" : `${Math.round(Number(progress) * 100)} %`;
+			}
+		});
+	}
+
+	async start({ publicationId, readerPublication }: LoadResponse, readingPosition: unknown): Promise<void> {
+		this.#player.close();
+		if (!this.#hasLayer) {
+			this.#hasLayer = true;
+			this.#host.notify("VIEW", "IViewCreateAnnotationLayerNotification", { layerId });
+			this.#host.notify("ANNOTATION_LAYER", "IAnnotationLayerSetLayerOptionsNotification", {
+				layerId,
+				layerOptions: { layerStyle: { "mix-blend-mode": "multiply" } },
+			});
+		}
+		this.#synthesizerId++;
+		createHostSynthesizer(this.#host, this.#synthesizerId);
+		const { syncMediaTimelineData } = await this.#host.request<{ syncMediaTimelineData: TimelineData }>(
+			"READER_PUBLICATION",
+			"IReaderPublicationCreateTtsSyncMediaTimelineRequest",
+			{
+				annotationLayerId: layerId,
+				contentTransformationOptions: { imageAltTextPrefix: "Picture:" },
+				publicationId,
+				readerDocumentIndexes: readerPublication.spine.map((_, index) => index),
+				syncMediaTimelineId: timelineId,
+				ttsRendererOptions: {
+					segmentHighlightAnnotationOptions: { rangeStyle: { background: "#d6e6ff" } },
+					wordHighlightAnnotationOptions: { rangeStyle: { background: "#9cc2ff" } },
+					wordHighlightEnabled: true,
+				},
+				ttsSynthesizerId: this.#synthesizerId,
+			},
+		);
+		this.#player.open(syncMediaTimelineData);
+		await this.#player.seekTo(readingPosition);
+		this.#player.setPaused(false);
+	}
+}

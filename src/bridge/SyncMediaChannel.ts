@@ -1,0 +1,165 @@
+import { logFailure } from "../core/logging/logFailure.ts";
+import type {
+	SyncMediaReaderViewSynchronizationMethod,
+	SyncMediaReaderViewSynchronizationWaitBehavior,
+} from "../core/readingsystem/syncMediaEnumerations.ts";
+import type { LocatorInput } from "../engine/contracts/publication.ts";
+import type { ISyncMediaTimeline } from "../engine/contracts/timelines.ts";
+import type { SyncMediaPlayer } from "../engine/syncmedia/SyncMediaPlayer.ts";
+import { toTimelineRangeData } from "../engine/syncmedia/timelineRange.ts";
+import { SyncMediaTimelinePosition } from "../engine/timelines/SyncMediaTimelinePosition.ts";
+import { BridgeChannel } from "./BridgeChannel.ts";
+import { NativeSdkError } from "./bridgeErrors.ts";
+import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { readFlag, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
+import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
+import { forwardSyncMediaEvents, type SyncMediaPlayerState } from "./syncMediaEvents.ts";
+
+/** Keeps the timelines and players that the host names by its own ids, and lets it drive them. */
+export class SyncMediaChannel extends BridgeChannel {
+	readonly #players = new Map<number, SyncMediaPlayerState>();
+	readonly #timelines = new Map<number, ISyncMediaTimeline>();
+
+	getChannelId(): ChannelId {
+		return "SYNC_MEDIA_TIMELINE";
+	}
+
+	addTimeline(timeline: ISyncMediaTimeline, timelineId: number): void {
+		this.#timelines.set(timelineId, timeline);
+	}
+
+	removeTimeline(timelineId: number): void {
+		this.#timelines.delete(timelineId);
+	}
+
+	getTimeline(timelineId: number): ISyncMediaTimeline {
+		const timeline = this.#timelines.get(timelineId);
+		if (!timeline) {
+			const message = `No SyncMediaTimeline with id ${timelineId}`;
+			throw new NativeSdkError("INVALID_SYNC_MEDIA_TIMELINE_ID", message);
+		}
+		return timeline;
+	}
+
+	addSyncMediaPlayer(player: SyncMediaPlayer, playerId: number): void {
+		const state = { pausedStateCounter: 0, player, playerId };
+		this.#players.set(playerId, state);
+		forwardSyncMediaEvents(state, (message) => this.sendNotification(message));
+	}
+
+	getSyncMediaPlayer(playerId: number): SyncMediaPlayer {
+		const state = this.#players.get(playerId);
+		if (!state) {
+			throw new NativeSdkError("INVALID_SYNC_MEDIA_PLAYER_ID", `No SyncMediaPlayer with id ${playerId}`);
+		}
+		return state.player;
+	}
+
+	removeDestroyedSyncMediaPlayer(playerId: number): void {
+		this.#players.delete(playerId);
+	}
+
+	override handleIncomingNotification(payload: BridgePayload): void {
+		const playerId = readNumber(payload, "playerId");
+		switch (payload.type) {
+			case "ISyncMediaPlayNotification":
+				this.#setPaused(playerId, false, readNumber(payload, "pausedStateCounter"));
+				break;
+			case "ISyncMediaPauseNotification":
+				this.#setPaused(playerId, true, readNumber(payload, "pausedStateCounter"));
+				break;
+			case "ISyncMediaAttemptReaderViewSynchronizationNotification":
+				this.#attemptReaderViewSynchronization(playerId, payload).catch(logFailure);
+				break;
+			default:
+				commands.get(payload.type)?.(this.getSyncMediaPlayer(playerId), payload);
+		}
+	}
+
+	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
+		const request = requests.get(payload.type);
+		return request
+			? createResponse(payload, await request(this.getTimeline(readNumber(payload, "timelineId")), payload))
+			: rejectUnexpectedRequest(payload);
+	}
+
+	/** The host may still send it for a player that it has destroyed. */
+	#setPaused(playerId: number, paused: boolean, counter: number): void {
+		const state = this.#players.get(playerId);
+		if (state) {
+			state.pausedStateCounter = counter;
+			if (paused) {
+				state.player.pause();
+			} else {
+				state.player.play();
+			}
+		}
+	}
+
+	async #attemptReaderViewSynchronization(playerId: number, payload: BridgePayload): Promise<void> {
+		const player = this.getSyncMediaPlayer(playerId);
+		const timeline = player.getTimeline();
+		const { locator } = payload;
+		const position = readOptionalRecord(payload, "timelinePosition");
+		player.attemptReaderViewSynchronization(
+			readText(payload, "method") as SyncMediaReaderViewSynchronizationMethod,
+			position && readTimelinePosition(position, timeline),
+			locator ? await timeline.getReaderPublication().fetchContentLocation(locator as LocatorInput) : null,
+		);
+	}
+}
+
+/** What the host tells a player without waiting for an answer, by message type. */
+const commands = new Map(
+	Object.entries<(player: SyncMediaPlayer, payload: BridgePayload) => void>({
+		ISyncMediaSeekToApproximateElapsedTimeNotification: (player, payload) =>
+			player.seekToApproximateTimeMs(readNumber(payload, "approximateElapsedTimeMs")),
+		ISyncMediaSeekToNextSegmentNotification: (player) => player.seekToNextSegment(),
+		ISyncMediaSeekToPreviousSegmentNotification: (player) => player.seekToPreviousSegment(),
+		ISyncMediaSeekToTimelinePositionNotification(player, payload) {
+			const position = readRecord(payload, "timelinePositionData");
+			player.seekToTimelinePosition({
+				segmentIndex: readNumber(position, "segmentIndex"),
+				offsetWithinSegmentMs: readNumber(position, "offsetWithinSegmentMs"),
+			});
+		},
+		ISyncMediaSetManagedReaderViewSynchronizationOptionsNotification: (player, payload) =>
+			player.setManagedReaderViewSynchronizationOptions(
+				readOptionalRecord(payload, "options") ?? { enabled: false },
+			),
+		ISyncMediaSetMutedNotification: (player, payload) => player.setMuted(readFlag(payload, "muted")),
+		ISyncMediaSetPlaybackRateNotification: (player, payload) =>
+			player.setPlaybackRate(readNumber(payload, "playbackRate")),
+		ISyncMediaSetReaderViewSynchronizationWaitBehaviorNotification: (player, payload) =>
+			player.setReaderViewSynchronizationWaitBehavior(
+				readText(payload, "behavior") as SyncMediaReaderViewSynchronizationWaitBehavior,
+			),
+		ISyncMediaSetVolumeNotification: (player, payload) => player.setVolume(readNumber(payload, "volume")),
+	}),
+);
+
+/** Questions that a timeline answers, by message type. */
+const requests = new Map(
+	Object.entries<(timeline: ISyncMediaTimeline, payload: BridgePayload) => Promise<object>>({
+		async ISyncMediaFetchLocatorRequest(timeline, payload) {
+			const position = readTimelinePosition(readRecord(payload, "timelinePositionData"), timeline);
+			return { locator: (await timeline.fetchContentLocation(position)).toJSON() };
+		},
+		async ISyncMediaFetchTimelinePositionRequest(timeline, payload) {
+			const position = await timeline.fetchTimelinePosition(payload.locator as LocatorInput);
+			return { timelinePositionData: position.toJSON() };
+		},
+		async ISyncMediaFetchTimelineRangeRequest(timeline, payload) {
+			const range = await timeline.fetchTimelineRange(payload.locator as LocatorInput);
+			return { timelineRangeData: toTimelineRangeData(range) };
+		},
+	}),
+);
+
+function readTimelinePosition(record: object, timeline: ISyncMediaTimeline): SyncMediaTimelinePosition {
+	return new SyncMediaTimelinePosition(
+		timeline,
+		readNumber(record, "segmentIndex"),
+		readNumber(record, "offsetWithinSegmentMs"),
+	);
+}

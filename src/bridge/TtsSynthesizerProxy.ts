@@ -1,0 +1,81 @@
+import type {
+	ITtsSynthesizer,
+	ITtsSynthesizerContext,
+	TtsUtterance,
+} from "../engine/syncmedia/tts/ITtsSynthesizer.ts";
+import type { TtsSynthesizerChannel } from "./TtsChannel.ts";
+
+/** Lets the host speak. */
+export class TtsSynthesizerProxy implements ITtsSynthesizer {
+	readonly #ttsSynthesizerId: number;
+	readonly #channel: Pick<TtsSynthesizerChannel, "sendTtsSynthesizerNotification">;
+	#context: ITtsSynthesizerContext | null = null;
+
+	constructor(
+		ttsSynthesizerId: number,
+		channel: Pick<TtsSynthesizerChannel, "sendTtsSynthesizerNotification">,
+	) {
+		this.#ttsSynthesizerId = ttsSynthesizerId;
+		this.#channel = channel;
+	}
+
+	init(context: ITtsSynthesizerContext): void {
+		this.#context = context;
+	}
+
+	/** Null while nobody listens to the host's reports. */
+	getContext(): ITtsSynthesizerContext | null {
+		return this.#context;
+	}
+
+	getTtsSynthesizerId(): number {
+		return this.#ttsSynthesizerId;
+	}
+
+	addUtterance(utteranceData: TtsUtterance): void {
+		this.#send("ITtsAddUtteranceNotification", { utteranceData });
+	}
+
+	clearAndPause(): void {
+		this.#send("ITtsClearAndPauseNotification");
+	}
+
+	pause(): void {
+		this.#send("ITtsPauseNotification");
+	}
+
+	play(): void {
+		this.#send("ITtsPlayNotification");
+	}
+
+	setMuted(muted: boolean): void {
+		this.#send("ITtsSetMutedNotification", { muted });
+	}
+
+	setPlaybackRate(playbackRate: number): void {
+		this.#send("ITtsSetPlaybackRateNotification", { playbackRate });
+	}
+
+	setVolume(volume: number): void {
+		this.#send("ITtsSetVolumeNotification", { volume });
+	}
+
+	/** Called when a player ends. The host's synthesizer stays for the next one. */
+	destroy(): void {
+		this.#context = null;
+	}
+
+	/** Ends the host's synthesizer too. */
+	doDestroy(): void {
+		this.#send("ITtsDestroyNotification");
+		this.#context = null;
+	}
+
+	#send(type: string, fields?: object): void {
+		this.#channel.sendTtsSynthesizerNotification({
+			type,
+			...fields,
+			ttsSynthesizerId: this.#ttsSynthesizerId,
+		});
+	}
+}

@@ -1,0 +1,97 @@
+import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import type { IReaderDocument } from "../../contracts/publication.ts";
+import type { TimelineProgressCallback } from "../../contracts/timelines.ts";
+import { EngineError } from "../../EngineError.ts";
+import { ReadingSystemAsyncTaskScheduler } from "../../ReadingSystemAsyncTaskScheduler.ts";
+import { ReadingSystemUtils } from "../../ReadingSystemUtils.ts";
+import { SyncMediaTimelineUtils } from "../../timelines/SyncMediaTimelineUtils.ts";
+import { maxSliceMs, waitBetweenSlices } from "../../view/pages/pageSlices.ts";
+import { msPerCharacter } from "./speechTiming.ts";
+import { readSpokenTexts } from "./spokenText.ts";
+import { TtsSyncMediaSegment } from "./TtsSyncMediaSegment.ts";
+import { type ITtsSyncMediaTimelineOptions, TtsSyncMediaTimeline } from "./TtsSyncMediaTimeline.ts";
+
+export class TtsSyncMediaTimelineBuilder {
+	/** Reads one document after the other, while no view is busy. A document that can't be read stays silent. */
+	static async createTimeline(
+		readerDocuments: readonly IReaderDocument[],
+		options?: ITtsSyncMediaTimelineOptions | null,
+		onProgress?: TimelineProgressCallback | null,
+	): Promise<TtsSyncMediaTimeline> {
+		const readerPublication = readerDocuments[0]?.getReaderPublication();
+		const listError = ReadingSystemUtils.getReaderDocumentListErrorForTimelineCreation(
+			readerDocuments,
+			readerPublication,
+		);
+		if (listError || !readerPublication) {
+			throw listError;
+		}
+		const name = SyncMediaTimelineUtils.getOrGenerateTimelineName(options?.name);
+		const sendProgress = (progress: number) =>
+			SyncMediaTimelineUtils.sendProgressEvent(readerPublication, name, onProgress, progress);
+		const imageAltTextPrefix = options?.contentTransformationOptions?.imageAltTextPrefix ?? "";
+		const segments: TtsSyncMediaSegment[] = [];
+		const slices = new Slices();
+		sendProgress(0);
+		const scheduler = new ReadingSystemAsyncTaskScheduler(readerPublication.getReadingSystemEngine(), {
+			concurrency: 1,
+			pauseOnOffscreenContentRendering: true,
+			pauseOnReaderViewGesture: true,
+			pauseOnReaderViewNavigation: true,
+			pauseOnVisibleContentRendering: true,
+		});
+		try {
+			const readDocument = async (readerDocument: IReaderDocument, index: number) => {
+				try {
+					await appendSegments(readerDocument, imageAltTextPrefix, segments, slices);
+					sendProgress((index + 1) / readerDocuments.length);
+				} catch (error) {
+					logFailure(error);
+				}
+			};
+			await Promise.all(
+				readerDocuments.map((readerDocument, index) =>
+					scheduler.scheduleTask(() => readDocument(readerDocument, index)),
+				),
+			);
+		} finally {
+			scheduler.destroy();
+		}
+		if (readerPublication.isDestroyed()) {
+			throw new EngineError(LumestraErrorType.ABORTED);
+		}
+		return new TtsSyncMediaTimeline(readerPublication, segments, options ?? {});
+	}
+}
+
+/** Lets the page breathe, also between documents: those that are parsed already follow each other at once. */
+class Slices {
+	#start = performance.now();
+
+	isOver(): boolean {
+		return performance.now() - this.#start > maxSliceMs;
+	}
+
+	async startNext(): Promise<void> {
+		await waitBetweenSlices();
+		this.#start = performance.now();
+	}
+}
+
+async function appendSegments(
+	readerDocument: IReaderDocument,
+	imageAltTextPrefix: string,
+	segments: TtsSyncMediaSegment[],
+	slices: Slices,
+): Promise<void> {
+	const tree = await readerDocument.fetchContentBlockTree();
+	const indexInSpine = readerDocument.getIndexInSpine();
+	for (const ref of readSpokenTexts(tree, imageAltTextPrefix)) {
+		const durationMs = Math.trunc(msPerCharacter * ref.text.value.length);
+		segments.push(new TtsSyncMediaSegment(ref, durationMs, indexInSpine));
+		if (slices.isOver()) {
+			await slices.startNext();
+		}
+	}
+}

@@ -1,0 +1,146 @@
+import {
+	ContentBlockClass,
+	MediaContentBlockType,
+} from "../../../core/readingsystem/contentBlockEnumerations.ts";
+import { SyncMediaObjectRefType } from "../../../core/readingsystem/syncMediaEnumerations.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { TextDirection } from "../../../core/util/enumerations.ts";
+import { TreeNodeWalker } from "../../../core/util/TreeNodeWalker.ts";
+import type { IContentBlock, IContentBlockTree } from "../../contracts/content.ts";
+import { TextEditMap } from "../../support/TextEditMap.ts";
+import type { TtsContentBlockRef } from "./TtsSyncMediaSegment.ts";
+
+/** What is read aloud of a document, in reading order. The prefix is spoken before the text of a picture. */
+export function* readSpokenTexts(
+	tree: IContentBlockTree,
+	imageAltTextPrefix: string,
+): Generator<TtsContentBlockRef> {
+	const passed = new Set<IContentBlock>();
+	const findById = createIdSearch(tree);
+	for (const block of walk(tree.getContentBlocks())) {
+		if (passed.has(block)) {
+			continue;
+		}
+		if (isHidden(block)) {
+			passAll(block, passed);
+		} else if (block.getBlockClass() === ContentBlockClass.MEDIA) {
+			const descriptionId = getAttribute(block, "aria-describedby");
+			const description = descriptionId ? findById(descriptionId) : undefined;
+			if (description) {
+				passAll(description, passed);
+			}
+			const text = describeMedia(block, description, imageAltTextPrefix);
+			if (text.length > 0) {
+				yield createRef(block, 0, 0, text);
+			}
+		} else if (block.getBlockClass() === ContentBlockClass.TEXT) {
+			yield* readSentences(block);
+		}
+	}
+}
+
+function* readSentences(block: IContentBlock): Generator<TtsContentBlockRef> {
+	const content = block.getTextContent();
+	for (const [start, end] of splitSentences(content)) {
+		const text = new TextEditMap(content.slice(start, end));
+		text.trimStart();
+		text.trimEnd();
+		text.collapseWhitespace();
+		if (text.length > 0) {
+			yield createRef(block, start, end, text);
+		}
+	}
+}
+
+/** A sentence ends behind a mark and one white space. A mark that begins it doesn't end it. */
+function* splitSentences(text: string): Generator<[start: number, end: number]> {
+	const mark = /[.:?!]\s/g;
+	for (let start = 0, end = 0; start < text.length; start = end) {
+		mark.lastIndex = start + 1;
+		end = mark.test(text) ? mark.lastIndex : text.length;
+		yield [start, end];
+	}
+}
+
+function describeMedia(
+	block: IContentBlock,
+	description: IContentBlock | undefined,
+	imageAltTextPrefix: string,
+): TextEditMap {
+	const text = new TextEditMap("");
+	const alternative = getAttribute(block, "alt");
+	if (block.getBlockType() === MediaContentBlockType.IMAGE && isNonBlankText(alternative)) {
+		text.append(imageAltTextPrefix ? `${imageAltTextPrefix} ${alternative}` : alternative);
+	}
+	const descriptionText = description
+		? Array.from(walk([description]), (part) => part.getTextContent())
+				.filter((part) => part !== "")
+				.join(" ")
+				.trim()
+		: "";
+	if (descriptionText) {
+		text.append(text.length > 0 ? ` ${descriptionText}` : descriptionText);
+	}
+	text.collapseWhitespace();
+	return text;
+}
+
+function createRef(
+	block: IContentBlock,
+	startOffset: number,
+	endOffset: number,
+	text: TextEditMap,
+): TtsContentBlockRef {
+	return {
+		sources: [
+			{
+				contentBlockId: block.getId(),
+				startOffset,
+				endOffset,
+				srcMap: text.toSourceMapText(),
+				ttsOffset: 0,
+			},
+		],
+		text: { dir: TextDirection.LTR, lang: block.getLanguage() ?? "", value: text.toString() },
+		type: SyncMediaObjectRefType.TTS_CONTENT_BLOCK,
+	};
+}
+
+function isHidden(block: IContentBlock): boolean {
+	const role = getAttribute(block, "role");
+	return role === "presentation" || role === "none" || getAttribute(block, "aria-hidden") === "true";
+}
+
+function getAttribute(block: IContentBlock, name: string): string | undefined {
+	return block.getAttributes().find(({ localName }) => localName === name)?.value;
+}
+
+function passAll(block: IContentBlock, passed: Set<IContentBlock>): void {
+	for (const part of walk([block])) {
+		passed.add(part);
+	}
+}
+
+/** Reads the document's ids at the first question. The first block of an id counts. */
+function createIdSearch(tree: IContentBlockTree): (id: string) => IContentBlock | undefined {
+	let blocks: Map<string, IContentBlock> | null = null;
+	return (id) => {
+		if (!blocks) {
+			blocks = new Map();
+			for (const block of walk(tree.getContentBlocks())) {
+				const blockId = getAttribute(block, "id");
+				if (blockId !== undefined && !blocks.has(blockId)) {
+					blocks.set(blockId, block);
+				}
+			}
+		}
+		return blocks.get(id);
+	};
+}
+
+function* walk(roots: readonly IContentBlock[]): Generator<IContentBlock> {
+	const walker = new TreeNodeWalker(roots);
+	while (walker.hasNext()) {
+		yield walker.next();
+	}
+}

@@ -1,0 +1,109 @@
+import type { EpubPublication } from "../../../containers/epub/EpubPublication.ts";
+import { logFailure } from "../../../core/logging/logFailure.ts";
+import type { OptionsPatch } from "../../../core/options/mergeOptions.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
+import type { TimelineProgressCallback } from "../../../engine/contracts/timelines.ts";
+import { ReadingSystemAsyncTaskScheduler } from "../../../engine/ReadingSystemAsyncTaskScheduler.ts";
+import type { ISyncMediaAudioRendererOptions } from "../../../engine/syncmedia/audio/SyncMediaAudioRenderer.ts";
+import { SyncMediaTimelineUtils } from "../../../engine/timelines/SyncMediaTimelineUtils.ts";
+import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
+import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
+import { EpubMediaOverlaySyncMediaTimeline } from "./EpubMediaOverlaySyncMediaTimeline.ts";
+import { MediaOverlayAudioFiles } from "./MediaOverlayAudioFiles.ts";
+import { MediaOverlaySegmentCollector, type MediaOverlaySource } from "./MediaOverlaySegmentCollector.ts";
+import { EpubMediaOverlayMediaObject, type EpubMediaOverlaySegment } from "./records.ts";
+
+export interface MediaOverlayTimelineOptions {
+	/** Names the timeline in the events that tell of its progress. */
+	name?: string | undefined;
+	defaultAudioRendererOptions?: OptionsPatch<ISyncMediaAudioRendererOptions> | null | undefined;
+}
+
+/** The list must have been checked. Waits while a reader view is busy with what the user sees. */
+export async function buildMediaOverlayTimeline(
+	readerDocuments: readonly EpubReaderDocument[],
+	readerPublication: EpubReaderPublication,
+	options: MediaOverlayTimelineOptions,
+	onProgress: TimelineProgressCallback | undefined,
+): Promise<EpubMediaOverlaySyncMediaTimeline> {
+	const name = SyncMediaTimelineUtils.getOrGenerateTimelineName(options.name);
+	const report = (progress: number) =>
+		SyncMediaTimelineUtils.sendProgressEvent(readerPublication, name, onProgress, progress);
+	report(0);
+	const scheduler = new ReadingSystemAsyncTaskScheduler(readerPublication.getReadingSystemEngine(), {
+		concurrency: 2,
+		pauseOnOffscreenContentRendering: true,
+		pauseOnReaderViewGesture: true,
+		pauseOnReaderViewNavigation: true,
+		pauseOnVisibleContentRendering: true,
+	});
+	try {
+		const publication = readerPublication.getSourcePublication();
+		const mediaObjects: EpubMediaOverlayMediaObject[] = [];
+		const overlays = await fetchOverlays(readerDocuments, publication, mediaObjects, scheduler, report);
+		const audioFiles = new MediaOverlayAudioFiles(publication.getEpubResourceProvider(), mediaObjects.length);
+		const segments = new Map<EpubReaderDocument, readonly EpubMediaOverlaySegment[]>();
+		for (const [index, overlay] of overlays.entries()) {
+			if (overlay) {
+				for (const [readerDocument, found] of new MediaOverlaySegmentCollector(
+					overlay,
+					audioFiles,
+				).collect()) {
+					segments.set(readerDocument, found);
+				}
+				await scheduler.scheduleTask(() => audioFiles.fetchMetadata());
+			}
+			report(0.5 + (0.5 * (index + 1)) / overlays.length);
+		}
+		for (const metadata of await audioFiles.fetchMetadata()) {
+			mediaObjects.push(new EpubMediaOverlayMediaObject(metadata));
+		}
+		return new EpubMediaOverlaySyncMediaTimeline(
+			mediaObjects,
+			readerDocuments.flatMap((readerDocument) => segments.get(readerDocument) ?? []),
+			readerPublication,
+			options.defaultAudioRendererOptions,
+		);
+	} finally {
+		scheduler.destroy();
+	}
+}
+
+/** Each overlay once, however many documents name it; null for those that can't be read. */
+function fetchOverlays(
+	readerDocuments: readonly EpubReaderDocument[],
+	publication: EpubPublication,
+	mediaObjects: EpubMediaOverlayMediaObject[],
+	scheduler: ReadingSystemAsyncTaskScheduler,
+	report: (progress: number) => void,
+): Promise<(MediaOverlaySource | null)[]> {
+	const documentsByUrl = new Map<string, { fullUrl: URL; readerDocuments: EpubReaderDocument[] }>();
+	for (const readerDocument of readerDocuments) {
+		const fullUrl = readerDocument.getSourceContentDocument().getMediaOverlayUrl();
+		const url = fullUrl && URLUtils.getOriginAndPath(fullUrl);
+		const known = url && documentsByUrl.get(url);
+		if (known) {
+			known.readerDocuments.push(readerDocument);
+		} else if (url) {
+			documentsByUrl.set(url, { fullUrl, readerDocuments: [readerDocument] });
+		}
+	}
+	let finished = 0;
+	const tasks = Array.from(documentsByUrl, ([url, { fullUrl, readerDocuments }]) =>
+		scheduler.scheduleTask(async () => {
+			try {
+				const { mediaOverlay, metadata } = await publication.fetchMediaOverlay(fullUrl);
+				const mediaObjectIndex = mediaObjects.push(new EpubMediaOverlayMediaObject(metadata)) - 1;
+				report((0.5 * (finished + 1)) / documentsByUrl.size);
+				return { root: mediaOverlay, url, mediaObjectIndex, readerDocuments };
+			} catch (error) {
+				logFailure(error);
+				return null;
+			} finally {
+				finished++;
+			}
+		}),
+	);
+	return Promise.all(tasks);
+}

@@ -1,0 +1,275 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { ReadingSystemEngine } from "../../../../src/engine/ReadingSystemEngine.ts";
+import type { IManagedReaderViewSynchronizationOptions } from "../../../../src/engine/syncmedia/syncMediaOptions.ts";
+import { FakeReaderPublication } from "../../../support/FakeReaderPublication.ts";
+import { FakeSyncMediaRenderer } from "../../../support/FakeSyncMediaRenderer.ts";
+import { FakeSyncMediaTimeline } from "../../../support/FakeSyncMediaTimeline.ts";
+import { FakePagedView } from "./FakePagedView.ts";
+
+const visibility = { visibilityState: "visible" };
+
+/** Pages of ten seconds, in four segments each. Every look-up is answered a timer later. */
+async function bindPlayer(
+	options: Partial<IManagedReaderViewSynchronizationOptions> = {},
+	{ narratedPages = 8, segmentsPerPage = 4 } = {},
+) {
+	const engine = new ReadingSystemEngine();
+	vi.stubGlobal("document", visibility);
+	const renderer = new FakeSyncMediaRenderer({ reportsPosition: true });
+	const publication = new FakeReaderPublication([8], { engine });
+	const segmentMs = 10000 / segmentsPerPage;
+	const timeline = new FakeSyncMediaTimeline(publication, {
+		beforeLookUp: () => new Promise((resolve) => setTimeout(resolve)),
+		narratedPages,
+		renderers: [renderer],
+		segmentMs,
+		segmentsPerPage,
+	});
+	const player = engine.createSyncMediaPlayer(timeline);
+	player.setManagedReaderViewSynchronizationOptions(options);
+	const view = new FakePagedView(publication);
+	await vi.advanceTimersByTimeAsync(10);
+	const news: string[] = [];
+	view.model.addEngineEventListener("syncMediaReaderViewSynchronizationStateChanged", ({ state }) =>
+		news.push(`${state.mediaPlayerPositionRelativeToVisibleRange} ${state.triggeredBy}`),
+	);
+	view.model.addEngineEventListener("syncMediaWaiting", () => news.push("held"));
+	player.play();
+	player.bindToView(view.model);
+	await vi.advanceTimersByTimeAsync(10);
+
+	const getSeconds = () => player.getApproximateElapsedTimeMs() / 1000;
+	return {
+		getSeconds,
+		player,
+		renderer,
+		view,
+		/** Sounds on for so many seconds, unless the player is held. */
+		async play(seconds: number) {
+			for (let step = 0; step < seconds * 10; step++) {
+				if (renderer.playing) {
+					const position = player.getTimelinePosition();
+					const offsetMs = position.getOffsetWithinSegmentMs() + 100;
+					if (offsetMs < segmentMs) {
+						renderer.callbacks.onPlaybackPositionUpdated(position.getSegmentIndex(), offsetMs);
+					} else {
+						renderer.finish();
+					}
+				}
+				await vi.advanceTimersByTimeAsync(100);
+			}
+		},
+		/** States and holds since the last call, and how the view was moved. */
+		async takeNews() {
+			await vi.advanceTimersByTimeAsync(20);
+			return [...news.splice(0), ...view.moves.splice(0)];
+		},
+	};
+}
+
+beforeEach(() => {
+	vi.useFakeTimers();
+	visibility.visibilityState = "visible";
+	vi.spyOn(Logger, "logError").mockImplementation((error) => {
+		throw error;
+	});
+});
+
+afterEach(() => {
+	vi.useRealTimers();
+	vi.unstubAllGlobals();
+	vi.restoreAllMocks();
+});
+
+describe("keeps view and player in step", () => {
+	it("when they meet", async () => {
+		const { player, takeNews } = await bindPlayer();
+		expect(await takeNews()).toEqual(["held", "VISIBLE SYNC_MEDIA_PLAYBACK"]);
+		expect(player.isPlaying()).toBe(true);
+	});
+
+	it("when playback runs onto the next page", async () => {
+		const { getSeconds, play, takeNews, view } = await bindPlayer();
+		await takeNews();
+		await play(10.5);
+		expect(await takeNews()).toEqual(["NEXT SYNC_MEDIA_PLAYBACK", "VISIBLE SYNC_MEDIA_PLAYBACK", "next"]);
+		expect([view.page, getSeconds()]).toEqual([1, 10.5]);
+	});
+
+	it("when the reader turns the page", async () => {
+		const { getSeconds, player, takeNews, view } = await bindPlayer();
+		await takeNews();
+		view.turnTo(1);
+		expect(await takeNews()).toEqual([
+			"PREVIOUS READER_VIEW_NAVIGATION",
+			"held",
+			"VISIBLE SYNC_MEDIA_PLAYBACK",
+		]);
+		expect([player.isPlaying(), getSeconds()]).toEqual([true, 10]);
+	});
+
+	it("when the host seeks", async () => {
+		const { player, takeNews, view } = await bindPlayer();
+		await takeNews();
+		for (const [timeMs, relativePosition, page, move] of [
+			[12000, "NEXT", 1, "next"],
+			[42000, "AFTER_NEXT", 4, "go to 0:4.2"],
+			[31000, "PREVIOUS", 3, "previous"],
+			[1000, "BEFORE_PREVIOUS", 0, "go to 0:0.1"],
+		] as const) {
+			player.seekToApproximateTimeMs(timeMs);
+			expect(await takeNews()).toEqual([
+				`${relativePosition} SYNC_MEDIA_SEEK`,
+				"held",
+				"VISIBLE SYNC_MEDIA_PLAYBACK",
+				move,
+			]);
+			expect([view.page, player.isPlaying()]).toEqual([page, true]);
+		}
+	});
+});
+
+describe("does not mistake", () => {
+	it("a neighbour that comes late for a scroll", async () => {
+		const { getSeconds, play, takeNews, view } = await bindPlayer();
+		view.knowsNext = false;
+		view.turnTo(1);
+		await takeNews();
+		await play(10.5);
+		expect(await takeNews()).toEqual(["NO_MATCHING_DOCUMENT SYNC_MEDIA_PLAYBACK"]);
+		view.knowsNext = true;
+		view.report();
+		expect(await takeNews()).toEqual(["NEXT SYNC_MEDIA_PLAYBACK", "VISIBLE SYNC_MEDIA_PLAYBACK", "next"]);
+		expect([view.page, getSeconds()]).toEqual([2, 20.5]);
+	});
+
+	it.each([0, 1, 2, 3, 4, 5])(
+		"the reader's page for an old one when a neighbour comes after %d ms",
+		async (delayMs) => {
+			const { getSeconds, takeNews, view } = await bindPlayer();
+			await takeNews();
+			view.knowsNext = false;
+			view.turnTo(3);
+			await vi.advanceTimersByTimeAsync(delayMs);
+			view.knowsNext = true;
+			view.report();
+			await takeNews();
+			expect([view.page, getSeconds()]).toEqual([3, 30]);
+		},
+	);
+
+	it("text that flows anew for a turned page", async () => {
+		const { getSeconds, play, takeNews, view } = await bindPlayer();
+		await play(8);
+		await takeNews();
+		view.reflow(1);
+		expect(await takeNews()).toEqual([
+			"PREVIOUS SYNC_MEDIA_PLAYBACK",
+			"VISIBLE SYNC_MEDIA_PLAYBACK",
+			"previous",
+		]);
+		expect([view.page, getSeconds()]).toEqual([0, 8]);
+	});
+});
+
+it("shows where a dragged slider came to rest, also while paused", async () => {
+	const { player, takeNews, view } = await bindPlayer();
+	await takeNews();
+	player.pause();
+	for (const timeMs of [12000, 33000, 52000]) {
+		player.seekToApproximateTimeMs(timeMs);
+		await Promise.resolve();
+	}
+	await takeNews();
+	expect([view.page, player.isPaused(), player.isReady()]).toEqual([5, true, true]);
+});
+
+it("reads a sentence from its start when it began on the page before", async () => {
+	const { getSeconds, play, player, takeNews, view } = await bindPlayer(
+		{ alwaysSeekToSegmentStart: true },
+		{ segmentsPerPage: 0.4 },
+	);
+	player.seekToApproximateTimeMs(28000);
+	await takeNews();
+	view.turnTo(3);
+	await takeNews();
+	expect([view.page, getSeconds(), player.isPlaying()]).toEqual([3, 25, true]);
+	await play(6);
+	expect([view.page, getSeconds()]).toEqual([3, 31]);
+});
+
+it("holds the player as its behaviour says", async () => {
+	const { play, player, takeNews } = await bindPlayer({ enabled: false });
+	await takeNews();
+	await play(10.5);
+	expect([await takeNews(), player.isPlaying()]).toEqual([["NEXT SYNC_MEDIA_PLAYBACK"], true]);
+	await play(10);
+	expect([await takeNews(), player.isPlaying()]).toEqual([["AFTER_NEXT SYNC_MEDIA_PLAYBACK", "held"], false]);
+	player.setReaderViewSynchronizationWaitBehavior("DONT_WAIT");
+	expect(player.isPlaying()).toBe(true);
+	player.setReaderViewSynchronizationWaitBehavior("WAIT_OUTSIDE_VISIBLE");
+	player.seekToApproximateTimeMs(15000);
+	expect([await takeNews(), player.isPlaying()]).toEqual([["NEXT SYNC_MEDIA_SEEK", "held"], false]);
+	player.bindToView(null);
+	expect(player.isPlaying()).toBe(true);
+});
+
+it("leaves a page no sooner than wished, and not at all while paused", async () => {
+	const { play, player, takeNews, view } = await bindPlayer({
+		minimumTimeToDisplayPagesWithSyncMedia: 13000,
+	});
+	await takeNews();
+	await play(11);
+	expect(view.page).toBe(0);
+	player.pause();
+	await play(5);
+	expect(view.page).toBe(0);
+	player.play();
+	await takeNews();
+	expect(view.page).toBe(1);
+	await play(12);
+	expect(view.page).toBe(1);
+	await play(3);
+	expect(view.page).toBe(2);
+});
+
+it("goes straight to what plays while nobody sees the page", async () => {
+	const { play, takeNews, view } = await bindPlayer({ minimumTimeToDisplayPagesWithSyncMedia: 60000 });
+	await takeNews();
+	visibility.visibilityState = "hidden";
+	await play(30.5);
+	expect((await takeNews()).filter((item) => item.startsWith("go"))).toEqual([
+		"go to 0:1",
+		"go to 0:2",
+		"go to 0:3",
+	]);
+	expect(view.page).toBe(3);
+});
+
+it("shows what comes after the narration, but only to somebody who is there", async () => {
+	const { play, takeNews, view } = await bindPlayer({}, { narratedPages: 2 });
+	await takeNews();
+	await play(21);
+	expect(view.page).toBe(1);
+	await play(4);
+	expect(view.page).toBe(3);
+	visibility.visibilityState = "hidden";
+	await play(20);
+	expect(view.page).toBe(4);
+});
+
+it("moves the reading position along, now and then", async () => {
+	const { play, player, view } = await bindPlayer();
+	const positions = new Set<string>();
+	const setReadingPosition = vi.spyOn(view.model, "setReadingPosition");
+	for (let step = 0; step < 20; step++) {
+		await play(0.1);
+		positions.add(view.getReadingPosition());
+	}
+	expect(setReadingPosition.mock.calls.length).toBeLessThanOrEqual(10);
+	expect(positions.size).toBeGreaterThan(5);
+	player.pause();
+	await vi.advanceTimersByTimeAsync(10);
+	expect(view.getReadingPosition()).toBe("0:0.2");
+});
