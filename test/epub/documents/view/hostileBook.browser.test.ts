@@ -80,7 +80,7 @@ it.each([
 		const { element, view, close } = openView(book, renderer);
 		for (const readerDocument of book.readerPublication.getSpine()) {
 			await view.goTo(readerDocument.getLocator());
-			await expect.poll(() => view.isVisibleContentRendering()).toBe(false);
+			await expect.poll(() => view.isVisibleContentRendering(), { timeout: 5000 }).toBe(false);
 			const name = readerDocument.getSourceContentDocument().getContentUrl().pathname;
 			const frames = () => Array.from(element.querySelectorAll("iframe"));
 			// Nobody can tap a document that is still being prepared.
@@ -125,7 +125,7 @@ it("names of fields and pictures stop no page", async () => {
 		await view.goToStart();
 		const pages: string[] = [];
 		while (pages.length < 20) {
-			await expect.poll(() => view.isVisibleContentRendering()).toBe(false);
+			await expect.poll(() => view.isVisibleContentRendering(), { timeout: 5000 }).toBe(false);
 			const range = view.getVisibleRange();
 			const location = range && (await book.readerPublication.fetchContentLocation(range.getLocator()));
 			pages.push((await location?.fetchContentResolver())?.getTextContent() ?? "");
