@@ -1,5 +1,5 @@
 import { EpubOcfResourceProvider } from "../src/containers/epub/EpubOcfResourceProvider.ts";
-import { MemoryResourceProvider, MemoryResourceProvider } from "../src/core/io/MemoryResourceProvider.ts";
+import { MemoryResourceProvider } from "../src/core/io/MemoryResourceProvider.ts";
 import type {
 	IResourceMetadata,
 	IResourceRequestOptions,

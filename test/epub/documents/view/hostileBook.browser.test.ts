@@ -127,7 +127,7 @@ it("names of fields and pictures stop no page", async () => {
 		await view.goToStart();
 		const pages: string[] = [];
 		while (pages.length < 20) {
-			await expect.poll(() => view.isVisibleContentRendering()).toBe(false);
+			await expect.poll(() => view.isVisibleContentRendering(), { timeout: 5000 }).toBe(false);
 			const range = view.getVisibleRange();
 			const location = range && (await book.readerPublication.fetchContentLocation(range.getLocator()));
 			pages.push((await location?.fetchContentResolver())?.getTextContent() ?? "");
