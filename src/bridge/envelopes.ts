@@ -43,10 +43,11 @@ export function createErrorResponse(failure: unknown): INativeBridgeErrorRespons
 	const type = "INativeBridgeErrorResponse";
 	try {
 		if (LumestraError.isLumestraError(failure)) {
+			const { errorMessage, message } = failure as { errorMessage?: unknown; message?: unknown };
 			return {
 				type,
 				errorType: failure.errorType,
-				message: failure.errorMessage ?? "",
+				message: String(errorMessage ?? message ?? ""),
 				namespace: failure.namespace,
 				stack: stackOf(failure),
 			};
@@ -54,10 +55,18 @@ export function createErrorResponse(failure: unknown): INativeBridgeErrorRespons
 		if (failure instanceof Error) {
 			return { type, errorType: failure.name, message: failure.message, stack: stackOf(failure) };
 		}
-		return { type, errorType: "INTERNAL", message: String(failure) };
+		return { type, ...describeHostFailure(failure) };
 	} catch {
 		return { type, errorType: "INTERNAL", message: Object.prototype.toString.call(failure) };
 	}
+}
+
+/** The host's own refusals come back as the records that it sent. */
+function describeHostFailure(failure: unknown): { errorType: string; message: string } {
+	const { errorType, message } = (failure ?? {}) as { errorType?: unknown; message?: unknown };
+	return typeof errorType === "string"
+		? { errorType, message: String(message ?? "") }
+		: { errorType: "INTERNAL", message: String(failure) };
 }
 
 function stackOf(failure: object): string | undefined {
