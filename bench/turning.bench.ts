@@ -128,6 +128,7 @@ async function measureFrames(renderer: string, marks: readonly string[] = []): P
 		if (isScrolled) {
 			return [frames];
 		}
+		await page.waitForFunction(() => window.bookHost.viewData.canPerformNext);
 		const settled = await page.evaluate(async () => {
 			const start = performance.now();
 			await window.bookHost.next();

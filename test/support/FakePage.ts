@@ -4,6 +4,7 @@ import { RenderablePageState } from "../../src/engine/view/RenderablePageState.t
 import type {
 	ElementStyle,
 	IRenderableDocumentPage,
+	OverlayRects,
 	PageStateListener,
 } from "../../src/engine/view/renderableTypes.ts";
 import { VisibleContentRects } from "../../src/engine/view/VisibleContentRects.ts";
@@ -20,6 +21,7 @@ export class FakePage implements IRenderableDocumentPage {
 	readonly #state = new RenderablePageState(this);
 	#targetElement: HTMLElement | null = null;
 	#contentElement: HTMLElement | null = null;
+	readonly #overlayElements = new Set<HTMLElement>();
 	#paused = false;
 	#rendering = false;
 	#timer: ReturnType<typeof setTimeout> | undefined;
@@ -54,6 +56,9 @@ export class FakePage implements IRenderableDocumentPage {
 		clearTimeout(this.#timer);
 		this.#rendering = false;
 		this.#contentElement?.remove();
+		for (const element of this.#overlayElements) {
+			element.remove();
+		}
 		this.#targetElement = null;
 	}
 
@@ -64,7 +69,7 @@ export class FakePage implements IRenderableDocumentPage {
 		this.#contentElement = element.ownerDocument?.createElement("p") ?? null;
 		if (this.#contentElement) {
 			this.#contentElement.textContent = String(this);
-			element.append(this.#contentElement);
+			element.append(this.#contentElement, ...this.#overlayElements);
 		}
 		this.#state.publish(RenderableState.ATTACHED_TO_DOM, false);
 		this.#render();
@@ -99,10 +104,14 @@ export class FakePage implements IRenderableDocumentPage {
 	createOverlayElement = (style: ElementStyle): HTMLElement => {
 		const element = globalThis.document.createElement("div");
 		Object.assign(element.style, style);
+		this.#overlayElements.add(element);
 		this.#targetElement?.append(element);
 		return element;
 	};
-	destroyOverlayElement = (element: HTMLElement) => element.remove();
+	destroyOverlayElement = (element: HTMLElement) => {
+		this.#overlayElements.delete(element);
+		element.remove();
+	};
 	fetchContentLocationByTopOffset = async (top: number) =>
 		FakeContentLocation.create(this.#document, this.#index + top / pageHeight);
 	fetchContentRangeByTopOffsets = async (top: number, bottom: number) =>
@@ -112,7 +121,8 @@ export class FakePage implements IRenderableDocumentPage {
 		visible: await this.fetchContentRangeByTopOffsets(b, c),
 		next: await this.fetchContentRangeByTopOffsets(c, d),
 	});
-	fetchOverlayRectsForContentLocation = async () => ({ collapsed: false, rects: [] });
+	fetchOverlayRectsForContentLocation = async (location: IContentLocation): Promise<OverlayRects> =>
+		this.#document.options.measure?.(String(location)) ?? { collapsed: false, rects: [] };
 	fetchRectsForVisibleContent = async (location: IContentLocation) =>
 		new VisibleContentRects(null, location, []);
 	focusOnContentLocation = async () => {};

@@ -8,6 +8,7 @@ import type {
 	IRenderableDocumentContext,
 	IRenderableDocumentPage,
 	IRenderableDocumentPageIterator,
+	OverlayRects,
 } from "../../src/engine/view/renderableTypes.ts";
 import { FakeContentLocation } from "./FakeContentLocation.ts";
 import { FakePage } from "./FakePage.ts";
@@ -20,6 +21,8 @@ export interface FakeReaderDocumentOptions {
 	error?: unknown;
 	/** Cutting fails at this page, with an error. */
 	brokenPage?: number;
+	/** Where a location, such as "0:1-0:2", lies on each of the pages. */
+	measure?: (location: string) => OverlayRects | Promise<OverlayRects>;
 	pages?: number;
 	renderable?: boolean;
 	/** False for a fixed page. */

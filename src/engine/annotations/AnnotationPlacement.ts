@@ -2,8 +2,8 @@ import { logFailure } from "../../core/logging/logFailure.ts";
 import type { AnyLocation, IContentLocation, IUnresolvedContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "../contracts/publication.ts";
 import { ReadingSystemUtils } from "../ReadingSystemUtils.ts";
+import { WorkSlices } from "../support/WorkSlices.ts";
 import type { ReaderViewAnnotation } from "./ReaderViewAnnotation.ts";
-import { WorkSlices } from "./WorkSlices.ts";
 
 export interface AnnotationPlacementParts {
 	isReaderDocumentLoaded(readerDocument: IReaderDocument): boolean;
@@ -23,8 +23,8 @@ export class AnnotationPlacement {
 	/** Those without a place in the first publication. */
 	readonly #pending = new Set<ReaderViewAnnotation>();
 	readonly #byDocument = new Map<IReaderDocument, Set<ReaderViewAnnotation>>();
-	readonly #lookUps = new WorkSlices();
 	readonly #documents = new Map<ReaderViewAnnotation, readonly IReaderDocument[]>();
+	readonly #lookUps = new WorkSlices();
 
 	constructor(parts: AnnotationPlacementParts) {
 		this.#parts = parts;
@@ -98,6 +98,9 @@ export class AnnotationPlacement {
 		locator: LocatorInput,
 		publication: IReaderPublication,
 	): Promise<void> {
+		if (annotation.isDestroyed()) {
+			return;
+		}
 		const isWanted = () => !annotation.isDestroyed() && publication === this.#publications[0];
 		let location: IUnresolvedContentLocation | null = null;
 		try {
@@ -140,6 +143,9 @@ export class AnnotationPlacement {
 	async #resolve(annotation: ReaderViewAnnotation, location: IUnresolvedContentLocation): Promise<void> {
 		// Meanwhile it may be destroyed or placed anew, or another of its documents may be loaded.
 		const isWanted = () => annotation.getUnresolvedLocation() === location;
+		if (!isWanted()) {
+			return;
+		}
 		try {
 			const resolved = await location.resolve();
 			if (isWanted()) {

@@ -80,7 +80,7 @@ export class ReaderViewAnnotation implements IReaderViewAnnotation {
 	}
 
 	setOptions(options: Partial<IReaderViewAnnotationOptions> | null): void {
-		this.#hasCustomizedOptions = options !== null;
+		this.#hasCustomizedOptions = Boolean(options);
 		this.#options = options
 			? replaceOptions(options, this.#options, defaultAnnotationOptions)
 			: this.#owner.getDefaultOptions();

@@ -26,7 +26,7 @@ export class ReaderViewAnnotationPageLayer {
 	readonly #shown = new Map<number, ShownAnnotation>();
 	/** To be measured together when the current work is done. */
 	#undrawn: ShownAnnotation[] = [];
-	/** Raised when what is being measured has changed its place. */
+	/** Measures that were begun under another number are stale. */
 	#generation = 0;
 	#isPageRendered: boolean;
 	/** Of the page, when annotations were last measured. */
@@ -111,18 +111,22 @@ export class ReaderViewAnnotationPageLayer {
 	}
 
 	#drawAll(): void {
-		this.#generation++;
+		this.#stopMeasuring();
 		for (const shown of this.#shown.values()) {
 			this.#requestDrawing(shown);
 		}
 	}
 
 	#eraseAll(): void {
-		this.#generation++;
-		this.#undrawn = [];
+		this.#stopMeasuring();
 		for (const shown of this.#shown.values()) {
 			erase(shown);
 		}
+	}
+
+	#stopMeasuring(): void {
+		this.#generation++;
+		this.#undrawn = [];
 	}
 
 	#requestDrawing(shown: ShownAnnotation): void {
