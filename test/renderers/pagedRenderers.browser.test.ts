@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it } from "vitest";
 import type { IRenderer } from "../../src/engine/view/rendererTypes.ts";
+import { FlipBookRenderer } from "../../src/renderers/flipbook/FlipBookRenderer.ts";
 import { openRendererView, type RendererViewParts } from "./openRendererView.ts";
 import { pagedRenderers } from "./renderers.ts";
 
@@ -84,6 +85,21 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 		await expect.poll(() => book.view.isNavigating()).toBe(false);
 		expect([book.shown(), book.view.getActiveGestureType()]).toEqual([["0:0"], null]);
 	});
+});
+
+it("a leaf of the flip book keeps its edge under the finger", async () => {
+	const book = await open(new FlipBookRenderer(quick), { documents: [9] });
+	await book.view.next();
+	await expect.poll(() => book.view.canPerformNext()).toBe(true);
+	const leaf = book.element.querySelector('[data-distance="1"]') as Element;
+	const edges: number[] = [];
+	const path = [480, 440, 400, 350, 250, 180, 100] as const;
+	for (const [index, x] of path.entries()) {
+		book.press("touch", ...path.slice(0, index + 1).map((way) => [way, 200] as const));
+		const { left, right } = leaf.getBoundingClientRect();
+		edges.push(Math.round(x > 300 ? right : left));
+	}
+	expect(edges.slice(3)).toEqual([350, 250, 180, 100]);
 });
 
 describe.each(pagedRenderers.filter(({ pagesInView }) => pagesInView === 2))("the $name", ({ create }) => {

@@ -1,7 +1,8 @@
 import { describe, expect, it } from "vitest";
 import type { IContentLocation } from "../../src/engine/contracts/content.ts";
+import { DragMeter } from "../../src/engine/input/DragMeter.ts";
 import type { IRenderableDocumentPage } from "../../src/engine/view/renderableTypes.ts";
-import { DocumentSwipeDetector } from "../../src/renderers/scroll/DocumentSwipeDetector.ts";
+import { getSwipeAction } from "../../src/renderers/scroll/getSwipeAction.ts";
 import { findScrollTopToKeepInView } from "../../src/renderers/scroll/keepInView.ts";
 import { getReadingAreaOffsets } from "../../src/renderers/scroll/readingArea.ts";
 import { FakeContentLocation } from "../support/FakeContentLocation.ts";
@@ -25,16 +26,14 @@ describe("a sideways swipe over a scrolled document", () => {
 		["mostly downwards", [-20, -80], 100, true, null],
 		["taken back", [-200, -130, -62], 0, true, null],
 	] as const)("%s", (_, offsets, y, leftToRight, action) => {
-		const detector = new DocumentSwipeDetector(400, leftToRight);
-		const answers = offsets.map((x, index) =>
-			detector.detect(index < offsets.length - 1 ? "pointermove" : "pointerup", x, y, possible),
-		);
-		expect(answers.filter(Boolean)).toEqual(action ? [action] : []);
-	});
-
-	it("does nothing at the last document", () => {
-		const detector = new DocumentSwipeDetector(400, true);
-		expect(detector.detect("pointerup", -200, 0, { ...possible, nextRenderablePage: false })).toBeNull();
+		const finger = new DragMeter({ clientX: 0, pointerId: 1, screenX: 0, screenY: 0 }, 32);
+		for (const x of offsets) {
+			finger.move({ screenX: x, screenY: y });
+		}
+		const view = { isLeftToRight: leftToRight, possibleActions: possible, width: 400 };
+		expect(getSwipeAction(finger.getDrag(), view)).toBe(action);
+		const atTheEnd = { ...possible, nextRenderablePage: false, previousRenderablePage: false };
+		expect(getSwipeAction(finger.getDrag(), { ...view, possibleActions: atTheEnd })).toBeNull();
 	});
 });
 

@@ -153,13 +153,12 @@ it("a scroll tracker tells the reader's scrolling from its own", async () => {
 		() => starts++,
 		(end) => ends.push(end),
 	);
-	const listener = () => tracker.handleScroll();
-	scroller.addEventListener("scroll", listener);
+	tracker.setListening(true);
 	const settle = async (count: number) => {
 		await expect.poll(() => ends.length).toBe(count);
 		return ends[count - 1];
 	};
-	tracker.scrollTo(500);
+	tracker.scrollTo(499.6);
 	expect(await settle(1)).toEqual({ scrollTop: 500, userGenerated: false, scrollDistance: 500 });
 	tracker.scrollTo(501);
 	expect(await settle(2)).toEqual({ scrollTop: 500, userGenerated: false, scrollDistance: 0 });
@@ -170,6 +169,5 @@ it("a scroll tracker tells the reader's scrolling from its own", async () => {
 	tracker.reset();
 	tracker.reset();
 	expect([await settle(4), starts, scroller.scrollTop]).toEqual([null, 4, height - 400]);
-	scroller.removeEventListener("scroll", listener);
 	tracker.destroy();
 });

@@ -162,7 +162,7 @@ export class FakeRendererRuntime implements RendererRuntime {
 	getRenderablePageByElement = (element: Element) => (this.element.contains(element) ? this.page : null);
 	getRendererElement = () => this.element;
 	getSwipeNavigationAxis = () => "X" as const;
-	handlePointerEngineEvent = () => null;
+	handlePointerEngineEvent: RendererRuntime["handlePointerEngineEvent"] = () => null;
 	isNativePanXAllowed = () => false;
 	isNativePanYAllowed = () => false;
 }

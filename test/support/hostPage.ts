@@ -1,4 +1,4 @@
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type Browser, type BrowserContextOptions, chromium, type Page } from "playwright-core";
 import { serveDevelopmentHost } from "../../dev/server.mjs";
 import { findChromium } from "../../scripts/findChromium.mjs";
 
@@ -10,10 +10,14 @@ export interface HostPage {
 }
 
 /** Opens the development host in Chromium, over the built reader page. */
-export async function openHostPage(book: string, query = "?empty"): Promise<HostPage> {
+export async function openHostPage(
+	book: string,
+	query = "?empty",
+	options: BrowserContextOptions = {},
+): Promise<HostPage> {
 	const server = await serveDevelopmentHost({ book });
 	const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
-	const page = await browser.newPage({ viewport: { width: 800, height: 760 } });
+	const page = await browser.newPage({ viewport: { width: 800, height: 760 }, ...options });
 	await page.goto(server.origin + query);
 	await page.waitForFunction(() => window.devHost !== undefined);
 	return {

@@ -22,6 +22,10 @@ export function isPointerTypeEnabled(event: PointerEngineEvent, types: IPointerT
 	return Boolean(types[event.pointerType as keyof IPointerTypeOptions]);
 }
 
+export function isTakenByDocument({ readerDocumentEventState }: PointerEngineEvent): boolean {
+	return readerDocumentEventState === ReaderDocumentEventState.DEFAULT_PREVENTED;
+}
+
 /** Moves and zooms the pages with one or two fingers. */
 export class PanZoomGestureHandler {
 	readonly #model: IReaderViewModel;
@@ -198,8 +202,4 @@ export class PanZoomGestureHandler {
 		);
 		return distances.length > 1 ? Math.max(...distances) : 0;
 	}
-}
-
-function isTakenByDocument({ readerDocumentEventState }: PointerEngineEvent): boolean {
-	return readerDocumentEventState === ReaderDocumentEventState.DEFAULT_PREVENTED;
 }

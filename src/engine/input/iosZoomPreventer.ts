@@ -3,10 +3,18 @@ const preventerId = "lumestra-ios-nativezoom-preventer";
 // Without it the browser takes the listener for one that never prevents anything.
 const cancelable = { passive: false };
 
+const preventedMoves = new WeakSet<Event>();
+
 export function preventTwoFingerMove(event: Event): void {
-	if (event.cancelable && (event as TouchEvent).touches.length >= 2) {
+	if (event.cancelable && !event.defaultPrevented && (event as TouchEvent).touches.length >= 2) {
 		event.preventDefault();
+		preventedMoves.add(event);
 	}
+}
+
+/** Whether the document's own content has dealt with a touch, rather than a preventer. */
+export function isTouchTakenByContent(event: TouchEvent): boolean {
+	return event.defaultPrevented && !preventedMoves.has(event);
 }
 
 /**

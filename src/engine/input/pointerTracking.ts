@@ -43,7 +43,10 @@ export interface PointerTrackingOptions {
 
 interface ActivePointer {
 	last: PointerEvent;
+	/** Where the press began. Browsers let every touch capture it, unless something else does. */
+	pressed: Element;
 	captured: Element | null;
+	isDragged: boolean;
 	startX: number;
 	startY: number;
 }
@@ -80,7 +83,9 @@ export class PointerTracking {
 		const pointers = [...this.#active.values()];
 		this.#active.clear();
 		this.#stopFollowing();
-		for (const { last } of pointers) {
+		for (const { captured, last, pressed } of pointers) {
+			// A frame that is removed with a captured touch takes all further touches of the page with it.
+			release(captured ?? pressed, last.pointerId);
 			this.#options.report({
 				...pointerReport("pointercancel", last, false),
 				target: null,
@@ -118,9 +123,12 @@ export class PointerTracking {
 				this.#options.window.addEventListener(type, this);
 			}
 		}
+		const pressed = this.#pressedElement(event);
 		this.#active.set(event.pointerId, {
 			last: event,
-			captured: this.#mayCapture(event) ? capture(this.#pressedElement(event), event.pointerId) : null,
+			pressed,
+			captured: this.#mayCapture(event) ? capture(pressed, event.pointerId) : null,
+			isDragged: false,
 			startX: event.screenX,
 			startY: event.screenY,
 		});
@@ -134,10 +142,11 @@ export class PointerTracking {
 			return false;
 		}
 		pointer.last = event;
-		const { dragTarget } = this.#options;
-		if (dragTarget && pointer.captured && pointer.captured !== dragTarget) {
-			const distance = Math.hypot(event.screenX - pointer.startX, event.screenY - pointer.startY);
-			if (distance > clickJitterPx) {
+		const distance = Math.hypot(event.screenX - pointer.startX, event.screenY - pointer.startY);
+		if (pointer.captured && !pointer.isDragged && distance > clickJitterPx) {
+			pointer.isDragged = true;
+			const { dragTarget } = this.#options;
+			if (dragTarget) {
 				pointer.captured = capture(dragTarget, event.pointerId);
 			}
 		}
@@ -149,6 +158,9 @@ export class PointerTracking {
 		const pointer = this.#active.get(event.pointerId);
 		if (!pointer) {
 			return false;
+		}
+		if (pointer.isDragged && event.pointerType === "mouse") {
+			swallowClick(this.#options.window);
 		}
 		release(pointer.captured, event.pointerId);
 		this.#active.delete(event.pointerId);
@@ -201,6 +213,17 @@ function release(element: Element | null, pointerId: number): void {
 	} catch {
 		// The platform may have released it already.
 	}
+}
+
+/** WebKit presses what a drag began on, even when something else has captured the pointer. */
+function swallowClick(window: InputWindow): void {
+	const swallow = (event: Event): void => {
+		event.preventDefault();
+		event.stopImmediatePropagation();
+	};
+	window.addEventListener("click", swallow, true);
+	// The browser sends it right after the release, if at all.
+	setTimeout(() => window.removeEventListener("click", swallow, true), 0);
 }
 
 function pointerReport(

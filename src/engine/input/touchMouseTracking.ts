@@ -1,3 +1,4 @@
+import { isTouchTakenByContent } from "./iosZoomPreventer.ts";
 import type { InputWindow, PointerEventType, PointerReport } from "./pointerTracking.ts";
 
 export interface TouchMouseTrackingOptions {
@@ -5,7 +6,7 @@ export interface TouchMouseTrackingOptions {
 	startTarget: Pick<EventTarget, "addEventListener" | "removeEventListener">;
 	/** The window of that target: moves and ends are followed all over it. */
 	window: InputWindow;
-	/** A content frame ends a mouse press for good when a touch begins, and silently when it is hidden. */
+	/** A content frame ends a mouse press for good when a touch begins, and silently when it goes away. */
 	isContentFrame?: boolean;
 	report: (report: PointerReport) => void;
 }
@@ -202,7 +203,7 @@ export class TouchMouseTracking {
 				type,
 				domEvent: event,
 				target: event.target,
-				isDefaultPrevented: event.defaultPrevented,
+				isDefaultPrevented: isTouchTakenByContent(event),
 				buttons: 1,
 				cancelable: event.cancelable,
 				clientX: touch.clientX,

@@ -61,6 +61,11 @@ export class ReaderViewPropertyStore {
 		this.#listeners.clear();
 	}
 
+	/** What the documents reported last; null when nothing is selected. */
+	getSelection(): SelectionChangedEngineEvent | null {
+		return this.#selection;
+	}
+
 	/** Null says that nothing is selected. Either way every document but the source drops its selection. */
 	reportSelection(
 		selection: SelectionChangedEngineEvent | null,

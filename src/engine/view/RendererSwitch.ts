@@ -184,6 +184,8 @@ export class RendererSwitch {
 		loading.removeFrom(settings.hostElement);
 		rendererMissing?.removeFrom(settings.hostElement);
 		this.#activeRenderer = renderer;
+		// The pages under the finger go, and the new runtime must not take their last word for the end of a swipe.
+		this.#model.setActiveGestureType(null);
 		this.#activity.reset();
 		if (this.#model.getHostElement() !== settings.hostElement) {
 			// A listener took the view elsewhere.

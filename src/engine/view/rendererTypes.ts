@@ -9,6 +9,7 @@ import type { Length } from "../../core/util/LengthUtils.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication } from "../contracts/publication.ts";
 import type { PointerEngineEvent } from "../events/inputEvents.ts";
+import type { Drag } from "../input/DragMeter.ts";
 import type { CustomReaderViewContent } from "./CustomReaderViewContent.ts";
 import type { Dimensions, IRenderableDocumentPage } from "./renderableTypes.ts";
 
@@ -93,12 +94,11 @@ export interface RendererRuntime {
 	getRenderablePageByElement(element: Element): IRenderableDocumentPage | null;
 	getRendererElement(): HTMLElement;
 	getSwipeNavigationAxis(): Axis;
-	/** Offsets are screen pixels from where the gesture began; a result makes the view navigate. */
-	handlePointerEngineEvent(
-		event: PointerEngineEvent,
-		horizontalOffset: number,
-		verticalOffset: number,
-	): NavigationAction | null;
+	/**
+	 * Takes the steps of a swipe; an answer makes the view navigate. A swipe that nothing has followed, since a page
+	 * was still turning, comes as its "pointerup" only.
+	 */
+	handlePointerEngineEvent(event: PointerEngineEvent, drag: Drag): NavigationAction | null;
 	isNativePanXAllowed(): boolean;
 	isNativePanYAllowed(): boolean;
 	/** Settles when the navigation is shown; rejects with "ABORTED" when another one takes over. */

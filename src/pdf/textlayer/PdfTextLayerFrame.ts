@@ -71,9 +71,7 @@ export class PdfTextLayerFrame {
 		this.element.style.visibility = isVisible ? "visible" : "hidden";
 		this.#isVisible = isVisible;
 		if (isVisible) {
-			this.#pointerHandler?.enable();
-		} else {
-			this.#pointerHandler?.disable();
+			this.#pointerHandler?.show?.();
 		}
 		if (this.#isFilled) {
 			this.#updateAccessibility();
@@ -123,7 +121,7 @@ export class PdfTextLayerFrame {
 		const options = this.#parts.readerDocument.getReaderPublication().getCurrentOptions();
 		this.#pointerHandler = createPointerHandler(frameWindow, this.#parts);
 		if (this.#isVisible) {
-			this.#pointerHandler.enable();
+			this.#pointerHandler.show?.();
 		}
 		this.#handlers = [
 			new PdfTextLayerClickHandler(frameWindow, this.#parts),

@@ -12,10 +12,10 @@ import type { FrameWindow, TextLayerParts } from "./PdfTextLayerFrame.ts";
 
 const zoomPreventerZIndex = -10_000_000;
 
-/** Follows the pointers on a page while it is shown. */
+/** Follows the pointers on a page as long as its frame is there. */
 export interface PdfTextLayerInputHandler {
-	enable(): void;
-	disable(): void;
+	/** To be called whenever the page is shown. */
+	show?(): void;
 	destroy(): void;
 }
 
@@ -48,14 +48,7 @@ export class PdfTextLayerPointerHandler implements PdfTextLayerInputHandler {
 			isMouseSwipeAllowed: context.getReaderViewOptions().gestureOptions.swipeNavigation.pointerTypes.mouse,
 			report: (report) => emitPointerEvent(report, frameWindow, parts),
 		});
-	}
-
-	enable(): void {
 		this.#tracking.enable();
-	}
-
-	disable(): void {
-		this.#tracking.disable();
 	}
 
 	destroy(): void {
@@ -78,24 +71,20 @@ export class PdfTextLayerTouchMouseHandler implements PdfTextLayerInputHandler {
 			isContentFrame: true,
 			report: (report) => emitPointerEvent(report, frameWindow, parts),
 		});
+		this.#tracking.enable();
 		this.#removeZoomPreventer =
 			this.#hasTouch && BrowserDetector.isIosDevice()
 				? addIosZoomPreventer(frameWindow.document.body, zoomPreventerZIndex)
 				: null;
 	}
 
-	enable(): void {
-		this.#tracking.enable();
+	show(): void {
 		if (this.#hasTouch) {
 			// iOS sends touches to a frame only when its root has a handler, set after the frame was shown.
 			this.#window.setTimeout(() => {
 				this.#window.document.documentElement.ontouchstart = () => {};
 			}, 0);
 		}
-	}
-
-	disable(): void {
-		this.#tracking.disable();
 	}
 
 	destroy(): void {

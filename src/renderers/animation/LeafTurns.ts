@@ -1,3 +1,5 @@
+import { type Drag, withoutSlack } from "../../engine/input/DragMeter.ts";
+import { parseInverseEasing } from "../../engine/view/transform/cubicBezierEasing.ts";
 import { findSlot, type PageSlot } from "../paged/PageSlot.ts";
 import { type PagesInView, type Side, SlotMove } from "../paged/slotRing.ts";
 import type { AnimationGroup } from "./AnimationGroup.ts";
@@ -11,6 +13,8 @@ export interface LeafTurnsParts {
 	disableAnimations: boolean;
 	/** For a turn to the left that a drag began. */
 	draggedLeftEasing: string;
+	/** How far a drag to this side has turned the leaf, from 0 to 1, where another one than that of a flat page. */
+	getProgress?: (drag: Drag, side: Side) => number;
 	pagesInView: PagesInView;
 	rubberBandElasticity: number;
 	turnMs: number;
@@ -31,35 +35,40 @@ const minReleaseProgress = 0.15;
 export class LeafTurns {
 	readonly #parts: LeafTurnsParts;
 	#turns: Partial<Record<LeafMove, AnimationGroup>> = {};
-	/** Positive for a finger that has moved left, so that the right page turns. */
-	#progress = 0;
-	#velocity = 0;
-	#lastOffset = 0;
+	/** The share of its time that each turn takes to get as far as the finger. */
+	readonly #getTimes: Readonly<Record<LeafMove, (progress: number) => number>>;
 
 	constructor(parts: LeafTurnsParts) {
 		this.#parts = parts;
+		this.#getTimes = {
+			LEFT: parseInverseEasing(parts.draggedLeftEasing),
+			RIGHT: parseInverseEasing(easings.leaf),
+		};
 	}
 
-	drag(slots: readonly PageSlot[], offset: number): void {
-		const { disableAnimations, rubberBandElasticity, width } = this.#parts;
-		this.#velocity = 0.75 * this.#velocity + 0.25 * (offset - this.#lastOffset);
-		this.#lastOffset = offset;
-		let distance = Math.sign(offset) * Math.max(0, Math.abs(offset) - deadZone);
-		if (distance !== 0 && !this.#hasPage(slots, distance > 0 ? 1 : -1)) {
-			distance = applyRubberBand(distance, rubberBandElasticity);
+	drag(slots: readonly PageSlot[], drag: Drag): void {
+		if (this.#parts.disableAnimations) {
+			return;
 		}
-		const progress = distance / (fullTurn * width);
-		this.#progress = Math.max(-maxProgress, Math.min(maxProgress, progress));
-		if (!disableAnimations) {
-			this.#showProgress(slots);
+		const side = getSide(drag);
+		const progress = this.#hasPage(slots, side) ? this.#getProgress(drag) : this.#getDampedProgress(drag);
+		if (progress === 0) {
+			this.#turns.LEFT?.seek(0);
+			this.#turns.RIGHT?.seek(0);
+			return;
 		}
+		const [move, otherMove] = side < 0 ? (["LEFT", "RIGHT"] as const) : (["RIGHT", "LEFT"] as const);
+		this.#endTurn(otherMove);
+		const easing = side < 0 ? this.#parts.draggedLeftEasing : easings.leaf;
+		this.#getTurn(move, slots, easing).seek(this.#getTimes[move](progress) * this.#parts.turnMs);
 	}
 
-	getReleaseMove(): SlotMove {
-		if (this.#progress > minReleaseProgress && this.#velocity > 0) {
-			return SlotMove.RIGHT;
+	getReleaseMove(drag: Drag): SlotMove {
+		const side = getSide(drag);
+		if (this.#getProgress(drag) <= minReleaseProgress || side * drag.velocityX >= 0) {
+			return SlotMove.CURRENT;
 		}
-		return this.#progress < -minReleaseProgress && this.#velocity < 0 ? SlotMove.LEFT : SlotMove.CURRENT;
+		return side < 0 ? SlotMove.LEFT : SlotMove.RIGHT;
 	}
 
 	/** Goes on with the turn that a drag began, if there is one. */
@@ -79,26 +88,16 @@ export class LeafTurns {
 		this.#endTurn(SlotMove.RIGHT);
 	}
 
-	/** Ends the drag too. */
-	reset(): void {
-		this.endTurns();
-		this.#progress = 0;
-		this.#velocity = 0;
-		this.#lastOffset = 0;
+	#getProgress(drag: Drag): number {
+		const progress =
+			this.#parts.getProgress?.(drag, getSide(drag)) ?? toFlatProgress(getWay(drag), this.#parts.width);
+		return Math.min(maxProgress, progress);
 	}
 
-	#showProgress(slots: readonly PageSlot[]): void {
-		const time = Math.abs(this.#progress) * this.#parts.turnMs;
-		if (this.#progress === 0) {
-			this.#turns.LEFT?.seek(0);
-			this.#turns.RIGHT?.seek(0);
-		} else if (this.#progress > 0) {
-			this.#endTurn(SlotMove.LEFT);
-			this.#getTurn(SlotMove.RIGHT, slots, easings.leaf).seek(time);
-		} else {
-			this.#endTurn(SlotMove.RIGHT);
-			this.#getTurn(SlotMove.LEFT, slots, this.#parts.draggedLeftEasing).seek(time);
-		}
+	/** For a leaf with nothing behind it. */
+	#getDampedProgress(drag: Drag): number {
+		const { rubberBandElasticity, width } = this.#parts;
+		return Math.min(maxProgress, toFlatProgress(applyRubberBand(getWay(drag), rubberBandElasticity), width));
 	}
 
 	#getTurn(move: LeafMove, slots: readonly PageSlot[], easing: string): AnimationGroup {
@@ -116,4 +115,17 @@ export class LeafTurns {
 		const neighbour = findSlot(slots, side < 0 ? -1 : this.#parts.pagesInView);
 		return neighbour !== undefined && !neighbour.beyondEnd;
 	}
+}
+
+/** A finger that goes left fetches the page on the right. */
+function getSide({ x }: Drag): Side {
+	return x > 0 ? -1 : 1;
+}
+
+function getWay({ x }: Drag): number {
+	return Math.abs(withoutSlack(x, deadZone));
+}
+
+function toFlatProgress(way: number, width: number): number {
+	return way / (fullTurn * width);
 }

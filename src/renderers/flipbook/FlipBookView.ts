@@ -1,4 +1,5 @@
 import { PageSpreadSlot } from "../../core/publication/enumerations.ts";
+import type { Drag } from "../../engine/input/DragMeter.ts";
 import type { Dimensions, IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import { AnimationGroup } from "../animation/AnimationGroup.ts";
 import { type LeafMove, LeafTurns } from "../animation/LeafTurns.ts";
@@ -7,11 +8,12 @@ import { easings, getLeafDurations, type TurnDurations } from "../animation/turn
 import { JumpFade } from "../paged/JumpFade.ts";
 import type { PagedView } from "../paged/PagedView.ts";
 import { findSlot, type PageSlot, type SlotElements } from "../paged/PageSlot.ts";
-import { isVisibleDistance, SlotMove } from "../paged/slotRing.ts";
+import { isVisibleDistance, type Side, SlotMove } from "../paged/slotRing.ts";
 import { BookShadows } from "./BookShadows.ts";
 import { getRestingState, getTurningState } from "./bookStates.ts";
 import type { IFlipBookRendererOptions } from "./flipBookOptions.ts";
 import { FoldShadows } from "./foldShadows.ts";
+import { getLeafProgress } from "./leafProgress.ts";
 
 const className = "lumestra-paged-view-flip-book";
 /** Above all pages and shadows at rest. */
@@ -29,6 +31,8 @@ export class FlipBookView implements PagedView {
 	readonly #shadows: BookShadows;
 	readonly #foldShadows: FoldShadows | null;
 	readonly #foldPictures = new Map<HTMLElement, HTMLImageElement>();
+	/** Measured once for each drag, before anything moves. */
+	#left: number | null = null;
 
 	constructor(element: HTMLElement, bookSize: Dimensions, options: IFlipBookRendererOptions) {
 		this.#element = element;
@@ -42,6 +46,7 @@ export class FlipBookView implements PagedView {
 			build: (move, slots, easing) => this.#buildTurn(move, slots, easing),
 			disableAnimations: options.disableAnimations,
 			draggedLeftEasing: easings.leaf,
+			getProgress: (drag, side) => this.#getProgress(drag, side),
 			pagesInView: this.pagesInView,
 			rubberBandElasticity: options.rubberBandElasticity,
 			turnMs: this.#durations.turnMs,
@@ -77,19 +82,20 @@ export class FlipBookView implements PagedView {
 			this.#showFoldShadow(container, isLeft);
 		}
 		this.#shadows.layoutAtRest(slots);
-		this.#turns.reset();
+		this.#turns.endTurns();
+		this.#left = null;
 	}
 
 	animate(move: SlotMove, slots: readonly PageSlot[]): Promise<void> {
 		return this.#turns.play(move, slots);
 	}
 
-	drag(slots: readonly PageSlot[], x: number): void {
-		this.#turns.drag(slots, x);
+	drag(slots: readonly PageSlot[], drag: Drag): void {
+		this.#turns.drag(slots, drag);
 	}
 
-	getReleaseMove(): SlotMove {
-		return this.#turns.getReleaseMove();
+	getReleaseMove(drag: Drag): SlotMove {
+		return this.#turns.getReleaseMove(drag);
 	}
 
 	fadeOutForJump(): void {
@@ -126,6 +132,15 @@ export class FlipBookView implements PagedView {
 		box.style.height = `${this.#pageSize.height}px`;
 		this.#element.append(box);
 		return box;
+	}
+
+	#getProgress(drag: Drag, side: Side): number {
+		this.#left ??= this.#element.getBoundingClientRect().left;
+		return getLeafProgress(drag, side, {
+			left: this.#left,
+			width: this.#pageSize.width * 2,
+			perspectiveFactor: this.#options.perspectiveFactor,
+		});
 	}
 
 	#buildTurn(move: LeafMove, slots: readonly PageSlot[], easing: string): AnimationGroup {

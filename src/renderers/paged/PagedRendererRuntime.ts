@@ -5,6 +5,7 @@ import {
 import { Axis } from "../../core/util/enumerations.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
 import type { PointerEngineEvent } from "../../engine/events/inputEvents.ts";
+import type { Drag } from "../../engine/input/DragMeter.ts";
 import type { Dimensions, IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import type {
 	ActiveTransformData,
@@ -123,21 +124,16 @@ export abstract class PagedRendererRuntime<
 		this.options = options;
 	}
 
-	handlePointerEngineEvent(
-		event: PointerEngineEvent,
-		horizontalOffset: number,
-		verticalOffset: number,
-	): NavigationAction | null {
+	handlePointerEngineEvent(event: PointerEngineEvent, drag: Drag): NavigationAction | null {
 		if (this.#controller.isNavigating()) {
 			return null;
 		}
 		switch (event.type) {
 			case "pointermove":
-				this.#controller.drag(-horizontalOffset, -verticalOffset);
+				this.#controller.drag(drag);
 				return null;
 			case "pointerup":
-				this.#controller.drag(-horizontalOffset, -verticalOffset);
-				return this.#toAction(this.#controller.getReleaseMove());
+				return this.#toAction(this.#controller.getReleaseMove(drag));
 			case "pointercancel":
 				return NavigationAction.CURRENT;
 			default:

@@ -1,3 +1,4 @@
+import type { Drag } from "../../engine/input/DragMeter.ts";
 import type { Dimensions, IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import type { PageSlot, SlotElements } from "./PageSlot.ts";
 import type { PagesInView, SlotMove } from "./slotRing.ts";
@@ -17,10 +18,10 @@ export interface PagedView {
 	showAfterJump(): void;
 	/** Where a page that is jumped to goes. */
 	getTargetDistance(page: IRenderableDocumentPage): number;
-	/** Positive offsets stand for a finger that moves left, or up. */
-	drag(slots: readonly PageSlot[], x: number, y: number): void;
-	/** What the reader asks for if he lifts the finger now. */
-	getReleaseMove(): SlotMove;
+	/** Pages follow the finger. */
+	drag(slots: readonly PageSlot[], drag: Drag): void;
+	/** What the reader asks for who lifts the finger after this drag, whether pages have followed it or not. */
+	getReleaseMove(drag: Drag): SlotMove;
 	getPageContainerSize(): Dimensions;
 	destroy(): void;
 }

@@ -26,15 +26,13 @@ export class ScrollTracker {
 		return this.#timer !== null;
 	}
 
-	/** To be called for every scroll event. */
-	handleScroll(): void {
-		if (this.#destroyed) {
-			return;
-		}
-		const isFirst = this.#timer === null;
-		this.#armTimer();
-		if (isFirst) {
-			this.#onStarted();
+	/** Between two documents nothing that scrolls is the reader's doing. */
+	setListening(listens: boolean): void {
+		// Adding the same listener twice has no effect.
+		if (listens) {
+			this.#element.addEventListener("scroll", this.#onScroll, { capture: true, passive: true });
+		} else {
+			this.#element.removeEventListener("scroll", this.#onScroll, { capture: true });
 		}
 	}
 
@@ -44,10 +42,11 @@ export class ScrollTracker {
 			return;
 		}
 		const element = this.#element;
-		const target = Math.max(0, Math.min(top, element.scrollHeight - element.clientHeight));
+		// Some browsers cut parts of a pixel off, others round.
+		const target = Math.round(Math.max(0, Math.min(top, element.scrollHeight - element.clientHeight)));
 		this.#lastTarget = target;
 		if (Math.abs(element.scrollTop - target) < tolerance) {
-			queueMicrotask(() => this.handleScroll());
+			queueMicrotask(() => this.#handleScroll());
 			return;
 		}
 		if (!this.isScrolling()) {
@@ -67,9 +66,28 @@ export class ScrollTracker {
 
 	destroy(): void {
 		this.#destroyed = true;
+		this.setListening(false);
 		if (this.#timer !== null) {
 			clearTimeout(this.#timer);
 			this.#timer = null;
+		}
+	}
+
+	readonly #onScroll = (event: Event): void => {
+		// Boxes inside a document scroll too.
+		if (event.target === this.#element) {
+			this.#handleScroll();
+		}
+	};
+
+	#handleScroll(): void {
+		if (this.#destroyed) {
+			return;
+		}
+		const isFirst = this.#timer === null;
+		this.#armTimer();
+		if (isFirst) {
+			this.#onStarted();
 		}
 	}
 

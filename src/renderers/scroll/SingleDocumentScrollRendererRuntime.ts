@@ -1,6 +1,5 @@
-import { logFailure } from "../../core/logging/logFailure.ts";
 import {
-	NavigationAction,
+	type NavigationAction,
 	ReaderViewPageProgressionDirection,
 } from "../../core/readingsystem/viewEnumerations.ts";
 import { clamp } from "../../core/util/clamp.ts";
@@ -8,50 +7,28 @@ import { Axis } from "../../core/util/enumerations.ts";
 import { type Length, LengthUtils } from "../../core/util/LengthUtils.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
 import type { PointerEngineEvent } from "../../engine/events/inputEvents.ts";
+import type { Drag } from "../../engine/input/DragMeter.ts";
 import type { Dimensions, IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import type {
 	INavigationRangeResult,
 	IRendererRuntimeHost,
 	RendererRuntime,
-	ScrollInfo,
 	ScrollState,
 } from "../../engine/view/rendererTypes.ts";
-import { createAbortedError, RendererError, RendererErrorType } from "../RendererError.ts";
-import { ContentRangeReporter } from "./ContentRangeReporter.ts";
 import { DocumentColumn } from "./DocumentColumn.ts";
-import { DocumentSwipeDetector } from "./DocumentSwipeDetector.ts";
-import { findScrollTopToKeepInView } from "./keepInView.ts";
-import { getScrollBand, type ReadingAreaOffsets } from "./readingArea.ts";
-import type { ScrolledDocument } from "./ScrolledDocument.ts";
-import { ScrollTracker } from "./ScrollTracker.ts";
+import { getSwipeAction } from "./getSwipeAction.ts";
+import type { ReadingAreaOffsets } from "./readingArea.ts";
+import { ScrolledNavigation } from "./ScrolledNavigation.ts";
 import type { ISingleDocumentScrollRendererOptions } from "./scrollRendererOptions.ts";
-import { createNavigationError, getStepTarget } from "./stepTarget.ts";
 
-interface GoToOptions {
-	/** What to keep in view beside the target, when its document is on show already. */
-	rangeToKeepInView?: IContentLocation | undefined;
-	/** A step back leads to the end of its target: the reader goes on upwards from where he was. */
-	showsEnd?: boolean | undefined;
-}
-
-/**
- * Shows one reader document at a time as a scrolling column. The range result of the latest navigation stands for
- * that navigation: work that began under another one is stale.
- */
+/** Shows one reader document at a time as a scrolling column. */
 export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 	readonly #host: IRendererRuntimeHost;
 	readonly #columnSize: Dimensions;
 	readonly #element: HTMLElement;
 	readonly #column: DocumentColumn;
-	readonly #tracker: ScrollTracker;
-	readonly #reporter: ContentRangeReporter;
-	readonly #swipeDetector: DocumentSwipeDetector;
+	readonly #navigation: ScrolledNavigation;
 	#options: ISingleDocumentScrollRendererOptions;
-	#offsets: ReadingAreaOffsets;
-	/** Where the latest navigation went. */
-	#target: IContentLocation | null = null;
-	#rangeResult: INavigationRangeResult | null = null;
-	#keptRange: IContentLocation | null = null;
 	#destroyed = false;
 
 	constructor(
@@ -62,23 +39,13 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 	) {
 		this.#host = host;
 		this.#options = options;
-		this.#offsets = offsets;
 		this.#columnSize = columnSize;
 		const readerViewElement = host.getReaderViewElement();
 		this.#element = readerViewElement.ownerDocument.createElement("div");
 		this.#element.className = "lumestra-renderer-scrolled-document";
 		readerViewElement.append(this.#element);
 		this.#column = new DocumentColumn(host, this.#element, columnSize.width, options.pageBackgroundColor);
-		this.#reporter = new ContentRangeReporter(host, this.#element, this.#column);
-		this.#tracker = new ScrollTracker(
-			this.#element,
-			() => this.#onScrollStarted(),
-			(info) => this.#onScrollEnded(info),
-		);
-		this.#swipeDetector = new DocumentSwipeDetector(
-			host.getReaderViewDimensions().width,
-			host.getPageProgressionDirection() !== ReaderViewPageProgressionDirection.RTL,
-		);
+		this.#navigation = new ScrolledNavigation(host, this.#element, this.#column, offsets);
 		host.setSwipeNavigationGestureAllowed(true);
 	}
 
@@ -88,9 +55,7 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 	destroy(): void {
 		if (!this.#destroyed) {
 			this.#destroyed = true;
-			this.#rangeResult = null;
-			this.#listenToScrolling(false);
-			this.#tracker.destroy();
+			this.#navigation.destroy();
 			this.#column.unloadAll();
 			this.#element.remove();
 		}
@@ -122,7 +87,7 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 			return null;
 		}
 		const { clientHeight, scrollHeight, scrollTop } = this.#element;
-		const scrolling = this.#tracker.isScrolling();
+		const scrolling = this.#navigation.isScrolling();
 		return { rendererClientHeight: clientHeight, scrollHeight, scrollTop, scrolling };
 	}
 
@@ -130,8 +95,15 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 		return Axis.X;
 	}
 
-	handlePointerEngineEvent(event: PointerEngineEvent, x: number, y: number): NavigationAction | null {
-		return this.#swipeDetector.detect(event.type, x, y, this.#reporter.getPossibleActions());
+	handlePointerEngineEvent(event: PointerEngineEvent, drag: Drag): NavigationAction | null {
+		if (event.type !== "pointerup") {
+			return null;
+		}
+		return getSwipeAction(drag, {
+			width: this.#host.getReaderViewDimensions().width,
+			isLeftToRight: this.#host.getPageProgressionDirection() !== ReaderViewPageProgressionDirection.RTL,
+			possibleActions: this.#navigation.getPossibleActions(),
+		});
 	}
 
 	isNativePanXAllowed(): boolean {
@@ -144,7 +116,7 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 
 	setOptions(options: ISingleDocumentScrollRendererOptions, offsets: ReadingAreaOffsets): void {
 		this.#options = options;
-		this.#offsets = offsets;
+		this.#navigation.setOffsets(offsets);
 	}
 
 	onContentHeightChanged(): void {
@@ -153,7 +125,7 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 
 	onReadingPositionChanged(location: IContentLocation, rangeToKeepInView?: IContentLocation): void {
 		if (rangeToKeepInView) {
-			this.#keepInView(location, rangeToKeepInView, true).catch(logFailure);
+			this.#navigation.followReadingPosition(location, rangeToKeepInView);
 		}
 	}
 
@@ -163,246 +135,24 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 		if (Number.isNaN(distance)) {
 			return false;
 		}
-		this.#tracker.scrollTo(clamp(scrollTop + distance, 0, scrollHeight));
+		this.#navigation.scrollTo(clamp(scrollTop + distance, 0, scrollHeight));
 		return true;
 	}
 
-	async navigate(
+	navigate(
 		action: NavigationAction,
 		result: INavigationRangeResult,
 		target?: IContentLocation,
 		rangeToKeepInView?: IContentLocation,
 	): Promise<void> {
-		switch (action) {
-			case NavigationAction.PREVIOUS_CONTENT_RANGE:
-			case NavigationAction.NEXT_CONTENT_RANGE: {
-				if (target && rangeToKeepInView && this.#column.find(target) === this.#column.get(0)) {
-					return this.#goTo(target, result, { rangeToKeepInView });
-				}
-				const showsEnd = action === NavigationAction.PREVIOUS_CONTENT_RANGE;
-				return this.#goTo(getStepTarget(action, this.#reporter.getRanges()), result, { showsEnd });
-			}
-			case NavigationAction.CURRENT:
-				return this.#stay(result);
-			case NavigationAction.PREVIOUS_RENDERABLE_PAGE:
-				return this.#goToDocument(
-					this.#column.get(-1),
-					result,
-					"navigate to previous reader document, but there is no previous document.",
-				);
-			case NavigationAction.NEXT_RENDERABLE_PAGE:
-				return this.#goToDocument(
-					this.#column.get(1),
-					result,
-					"navigate to next renderable page, but there is no next document.",
-				);
-			default:
-				throw createAbortedError();
-		}
+		return this.#navigation.navigate(action, result, target, rangeToKeepInView);
 	}
 
 	navigateTo(location: IContentLocation, result: INavigationRangeResult): Promise<void> {
-		return this.#goTo(location, result);
+		return this.#navigation.navigateTo(location, result);
 	}
 
-	async navigateToStart(result: INavigationRangeResult): Promise<void> {
-		const first = this.#column.getFirst();
-		if (!first) {
-			throw new RendererError(
-				RendererErrorType.READER_DOCUMENT_NOT_FOUND,
-				"navigateToStart called, but there are no ReaderDocuments.",
-			);
-		}
-		return this.#goTo(first.readerDocument.getContentLocation(), result);
-	}
-
-	async #goToDocument(
-		document: ScrolledDocument | undefined,
-		result: INavigationRangeResult,
-		failure: string,
-	): Promise<void> {
-		if (!document) {
-			throw createNavigationError(failure);
-		}
-		return this.#goTo(document.readerDocument.getContentLocation(), result);
-	}
-
-	async #stay(result: INavigationRangeResult): Promise<void> {
-		// A document that is still on its way would stay hidden if its navigation just became stale.
-		if (this.#target && !this.#isOnShow(this.#column.get(0))) {
-			return this.#goTo(this.#target, result);
-		}
-		this.#rangeResult = result;
-		this.#finishInBackground(result).catch(logFailure);
-	}
-
-	async #goTo(
-		location: IContentLocation,
-		result: INavigationRangeResult,
-		{ rangeToKeepInView, showsEnd }: GoToOptions = {},
-	): Promise<void> {
-		if (this.#destroyed) {
-			throw createAbortedError();
-		}
-		this.#rangeResult = result;
-		this.#host.notifyTransitionStarted();
-		this.#assertCurrent(result);
-		const document = this.#column.find(location);
-		if (!document) {
-			this.#host.notifyTransitionFinished();
-			// What is on show stays, and the new result must hear of it.
-			this.#refreshContentRanges();
-			throw new RendererError(
-				RendererErrorType.READER_DOCUMENT_NOT_FOUND,
-				"navigateTo called, but the ReaderDocument for the ContentLocation was not found.",
-			);
-		}
-		const isOnShow = document === this.#column.get(0) && this.#isOnShow(document);
-		if (!isOnShow) {
-			this.#tracker.reset();
-			this.#listenToScrolling(false);
-			this.#reporter.reset();
-			this.#element.scrollTop = 0;
-			this.#element.style.overflow = "hidden";
-			document.container.style.visibility = "hidden";
-			this.#column.makeCurrent(document);
-		}
-		this.#target = location;
-		this.#reporter.publishPossibleActions(false);
-		const shown = this.#showDocument(document, location, result, {
-			rangeToKeepInView: isOnShow ? rangeToKeepInView : undefined,
-			showsEnd,
-		});
-		this.#host.notifyTransitionFinished();
-		if (isOnShow) {
-			shown.then(() => this.#finishInBackground(result)).catch(logFailure);
-		} else {
-			await shown;
-			this.#finishInBackground(result).catch(logFailure);
-		}
-	}
-
-	async #showDocument(
-		document: ScrolledDocument,
-		location: IContentLocation,
-		result: INavigationRangeResult,
-		{ rangeToKeepInView, showsEnd }: GoToOptions,
-	): Promise<void> {
-		try {
-			const page = await document.render(true);
-			this.#assertCurrent(result);
-			page.setVisible(true);
-			this.#host.notifyVisiblePagesUpdated();
-			this.#host.notifyTransitionFinished();
-			this.#host.notifyScrollHeightChanged();
-			const { rects } = await page.fetchOverlayRectsForContentLocation(location);
-			this.#assertCurrent(result);
-			this.#listenToScrolling(true);
-			const isInView =
-				rangeToKeepInView !== undefined && (await this.#keepInView(location, rangeToKeepInView, false));
-			this.#assertCurrent(result);
-			if (!isInView) {
-				const { clientHeight } = this.#element;
-				const { upper } = getScrollBand(rects[0]?.top ?? 0, clientHeight, this.#offsets);
-				const end = showsEnd ? Math.max(...rects.map((rect) => rect.bottom)) : 0;
-				this.#tracker.scrollTo(Math.max(upper, end - clientHeight));
-			}
-		} finally {
-			// Shown only now, or the reader would see the document's beginning before the place he goes to.
-			if (this.#isCurrent(result)) {
-				document.container.style.visibility = "";
-				this.#element.style.overflow = "";
-			}
-		}
-	}
-
-	/** The neighbours come last, so that the reader need not wait for them. */
-	async #finishInBackground(result: INavigationRangeResult): Promise<void> {
-		this.#assertCurrent(result);
-		await this.#column.renderNeighbours();
-		this.#assertCurrent(result);
-		this.#host.notifyPageLoadingComplete();
-		this.#refreshContentRanges();
-	}
-
-	/** Answers whether there was anything to scroll to. */
-	async #keepInView(
-		location: IContentLocation,
-		range: IContentLocation,
-		followsReading: boolean,
-	): Promise<boolean> {
-		const result = this.#rangeResult;
-		const document = this.#column.get(0);
-		const page = document?.getPage();
-		const visibleRange = this.#reporter.getRanges().middle;
-		if (!visibleRange || !page || this.#column.find(location) !== document) {
-			return false;
-		}
-		const isSameRange = this.#keptRange?.equals(range) ?? false;
-		this.#keptRange = range;
-		const scrollTop = await findScrollTopToKeepInView({
-			page,
-			target: location,
-			range,
-			isSameRange,
-			visibleRange,
-			followsReading,
-			clientHeight: this.#element.clientHeight,
-			offsets: this.#offsets,
-		});
-		if (scrollTop === null || result !== this.#rangeResult) {
-			return false;
-		}
-		this.#tracker.scrollTo(scrollTop);
-		return true;
-	}
-
-	#refreshContentRanges(): void {
-		const result = this.#rangeResult;
-		if (result) {
-			this.#reporter.refresh(result, this.#offsets, () => this.#isCurrent(result)).catch(logFailure);
-		}
-	}
-
-	#onScrollStarted(): void {
-		this.#reporter.dropPendingRanges();
-		this.#host.notifyScrollStarted();
-	}
-
-	#onScrollEnded(info: ScrollInfo | null): void {
-		this.#host.notifyScrollEnded(info);
-		if (info) {
-			this.#refreshContentRanges();
-		}
-	}
-
-	#listenToScrolling(listens: boolean): void {
-		// Adding the same listener twice has no effect.
-		if (listens) {
-			this.#element.addEventListener("scroll", this.#onScroll, { capture: true, passive: true });
-		} else {
-			this.#element.removeEventListener("scroll", this.#onScroll, { capture: true });
-		}
-	}
-
-	readonly #onScroll = (event: Event): void => {
-		// Boxes inside a document scroll too.
-		if (event.target === this.#element) {
-			this.#tracker.handleScroll();
-		}
-	};
-
-	#isOnShow(document: ScrolledDocument | undefined): boolean {
-		return document?.isRendered() === true && document.container.style.visibility !== "hidden";
-	}
-
-	#isCurrent(result: INavigationRangeResult): boolean {
-		return result === this.#rangeResult;
-	}
-
-	#assertCurrent(result: INavigationRangeResult): void {
-		if (!this.#isCurrent(result)) {
-			throw createAbortedError();
-		}
+	navigateToStart(result: INavigationRangeResult): Promise<void> {
+		return this.#navigation.navigateToStart(result);
 	}
 }

@@ -1,4 +1,5 @@
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
+import type { Drag } from "../../engine/input/DragMeter.ts";
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
 import { AnimationGroup } from "../animation/AnimationGroup.ts";
 import { type LeafMove, LeafTurns } from "../animation/LeafTurns.ts";
@@ -88,19 +89,19 @@ export class StackView implements PagedView {
 			applyStyle(upper, { opacity: "0", transform: { x: upperShadowStartX } });
 			applyStyle(lower, { opacity: String(this.#options.pageTurnShadowMaxOpacity) });
 		}
-		this.#turns.reset();
+		this.#turns.endTurns();
 	}
 
 	animate(move: SlotMove, slots: readonly PageSlot[]): Promise<void> {
 		return this.#turns.play(move, slots);
 	}
 
-	drag(slots: readonly PageSlot[], x: number): void {
-		this.#turns.drag(slots, x);
+	drag(slots: readonly PageSlot[], drag: Drag): void {
+		this.#turns.drag(slots, drag);
 	}
 
-	getReleaseMove(): SlotMove {
-		return this.#turns.getReleaseMove();
+	getReleaseMove(drag: Drag): SlotMove {
+		return this.#turns.getReleaseMove(drag);
 	}
 
 	fadeOutForJump(): void {

@@ -1,5 +1,7 @@
 import { PageSpreadSlot } from "../../core/publication/enumerations.ts";
+import { clamp } from "../../core/util/clamp.ts";
 import { Axis } from "../../core/util/enumerations.ts";
+import { type Drag, withoutSlack } from "../../engine/input/DragMeter.ts";
 import type { Dimensions, IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import { AnimationGroup } from "../animation/AnimationGroup.ts";
 import {
@@ -39,8 +41,8 @@ export interface SwipeViewParts {
 	showPageShadow: boolean;
 }
 
-/** A drag must go so far, in CSS pixels, to turn the page. */
-const minReleaseOffset = 32;
+/** Pages must have followed the finger so far, in CSS pixels, to go on by themselves. */
+const minReleaseWay = 32;
 /** Where slots wait that have no place in the strip, in strides. */
 const parkingDistance = -20;
 
@@ -56,10 +58,8 @@ export class SwipeView implements PagedView {
 	/** Width of a slot; right-hand pages are shifted by it. */
 	readonly #slotWidth: number;
 	#turn: AnimationGroup | null = null;
+	/** How far the strip has followed the finger. */
 	#dragOffset = 0;
-	/** Where the drag began to count, so that pages don't jump to the finger. */
-	#dragOrigin = 0;
-	#velocity = 0;
 
 	constructor(parts: SwipeViewParts) {
 		const { element, elementSize, options, pagesInView } = parts;
@@ -92,8 +92,6 @@ export class SwipeView implements PagedView {
 
 	layoutSlotsAtRest(slots: readonly PageSlot[]): void {
 		this.#dragOffset = 0;
-		this.#dragOrigin = 0;
-		this.#velocity = 0;
 		for (const slot of slots) {
 			const { classList, style } = slot.container;
 			if (this.pagesInView === 2) {
@@ -108,14 +106,9 @@ export class SwipeView implements PagedView {
 		this.#turn = null;
 	}
 
-	drag(slots: readonly PageSlot[], x: number, y: number): void {
+	drag(slots: readonly PageSlot[], drag: Drag): void {
 		const { disableAnimations, rubberBandElasticity } = this.#parts.options;
-		const fingerOffset = -(this.#isHorizontal ? x : y);
-		if (this.#dragOrigin === 0) {
-			this.#dragOrigin = fingerOffset;
-		}
-		let offset = Math.max(-this.#stride, Math.min(this.#stride, fingerOffset - this.#dragOrigin));
-		this.#velocity = 0.8 * this.#velocity + 0.2 * (offset - this.#dragOffset);
+		let offset = clamp(this.#getWay(drag), -this.#stride, this.#stride);
 		if (!disableAnimations) {
 			if (offset !== 0 && this.#isAtEnd(slots, offset > 0 ? -1 : 1)) {
 				offset = applyRubberBand(offset, rubberBandElasticity);
@@ -128,11 +121,13 @@ export class SwipeView implements PagedView {
 		this.#dragOffset = offset;
 	}
 
-	getReleaseMove(): SlotMove {
-		if (this.#dragOffset > minReleaseOffset && this.#velocity > 0) {
+	getReleaseMove(drag: Drag): SlotMove {
+		const way = this.#getWay(drag);
+		const velocity = this.#isHorizontal ? drag.velocityX : drag.velocityY;
+		if (way > minReleaseWay && velocity > 0) {
 			return SlotMove.LEFT;
 		}
-		return this.#dragOffset < -minReleaseOffset && this.#velocity < 0 ? SlotMove.RIGHT : SlotMove.CURRENT;
+		return way < -minReleaseWay && velocity < 0 ? SlotMove.RIGHT : SlotMove.CURRENT;
 	}
 
 	async animate(move: SlotMove, slots: readonly PageSlot[]): Promise<void> {
@@ -195,6 +190,10 @@ export class SwipeView implements PagedView {
 	destroy(): void {
 		this.#turn?.destroy();
 		this.#fade.destroy();
+	}
+
+	#getWay({ x, y, slack }: Drag): number {
+		return withoutSlack(this.#isHorizontal ? x : y, slack);
 	}
 
 	#getSpread(slot: PageSlot): number {

@@ -58,10 +58,10 @@ describe("a swipe", () => {
 	it("begins beyond 32 pixels along the runtime's axis, and turns the page it is asked to turn", async () => {
 		await start();
 		const offsets: [string, number, number][] = [];
-		runtime.handlePointerEngineEvent = ((event: { type: string }, x: number, y: number) => {
+		runtime.handlePointerEngineEvent = (event, { x, y }) => {
 			offsets.push([event.type, x, y]);
 			return event.type === "pointerup" ? "NEXT_RENDERABLE_PAGE" : null;
-		}) as FakeRendererRuntime["handlePointerEngineEvent"];
+		};
 		first.down(200, 100);
 		first.move(168, 300);
 		expect(gesture()).toBeNull();

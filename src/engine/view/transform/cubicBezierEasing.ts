@@ -11,13 +11,23 @@ const precision = 1e-6;
 
 /** Reads a `cubic-bezier(…)` text; any other text is logged and gives the standard curve. */
 export function parseEasing(text: string): EasingFunction {
+	return cubicBezierEasing(readControlPoints(text));
+}
+
+/** Answers when the way has got so far. The way must rise steadily from 0 to 1. */
+export function parseInverseEasing(text: string): EasingFunction {
+	const [x1, y1, x2, y2] = readControlPoints(text);
+	return cubicBezierEasing([y1, x1, y2, x2]);
+}
+
+function readControlPoints(text: string): ControlPoints {
 	const points = parseControlPoints(text);
 	if (!points) {
 		Logger.logError(
 			new EngineError(EngineErrorType.TRANSFORM_ERROR, `Invalid transform easing function: ${text}`),
 		);
 	}
-	return cubicBezierEasing(points ?? standardCurve);
+	return points ?? standardCurve;
 }
 
 function parseControlPoints(text: string): ControlPoints | null {

@@ -22,20 +22,11 @@ export class ClickBehaviour implements IElementBehaviour {
 		this.#events = events;
 	}
 
-	/** Not only while the page is shown: a link may be hit on a page that is still coming in. */
+	/** Not only when the page has come to rest: the reader taps on while it is coming in. */
 	attach(): void {
 		for (const type of navigatingTypes) {
 			this.#root.addEventListener(type, preventNavigation, true);
 		}
-	}
-
-	detach(): void {
-		for (const type of navigatingTypes) {
-			this.#root.removeEventListener(type, preventNavigation, true);
-		}
-	}
-
-	show(): void {
 		const document = ownerDocumentOf(this.#root);
 		const body = document && bodyOf(document);
 		if (body && BrowserDetector.isIosDevice()) {
@@ -45,7 +36,10 @@ export class ClickBehaviour implements IElementBehaviour {
 		this.#root.addEventListener("dblclick", this);
 	}
 
-	hide(): void {
+	detach(): void {
+		for (const type of navigatingTypes) {
+			this.#root.removeEventListener(type, preventNavigation, true);
+		}
 		this.#root.removeEventListener("click", this);
 		this.#root.removeEventListener("dblclick", this);
 		this.#removeIosListeners?.();

@@ -77,11 +77,11 @@ export class PointerEventBehaviour implements IElementBehaviour {
 		});
 	}
 
-	show(): void {
+	attach(): void {
 		this.#tracking.enable();
 	}
 
-	hide(): void {
+	detach(): void {
 		this.#tracking.disable();
 	}
 }
@@ -107,8 +107,11 @@ export class TouchMouseBehaviour implements IElementBehaviour {
 		}
 	}
 
-	show(): void {
+	attach(): void {
 		this.#tracking.enable();
+	}
+
+	show(): void {
 		if (this.#hasTouch) {
 			// iOS sends touches to a frame only when its root has a handler, set after the frame was shown.
 			this.#window.setTimeout(() => {
@@ -120,11 +123,8 @@ export class TouchMouseBehaviour implements IElementBehaviour {
 		}
 	}
 
-	hide(): void {
-		this.#tracking.disable();
-	}
-
 	detach(): void {
+		this.#tracking.disable();
 		this.#removeZoomPreventer?.();
 		this.#removeZoomPreventer = null;
 	}

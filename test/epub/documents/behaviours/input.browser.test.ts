@@ -77,11 +77,11 @@ describe("clicks and links", () => {
 		expect(shown.events.map(({ type }) => type)).toEqual(["click"]);
 		shown.page.setVisible(false);
 		expect(send(find("#near"), "click"), "a page that is coming in").toBe(true);
-		expect(shown.events).toHaveLength(1);
+		expect(shown.events).toHaveLength(2);
 	});
 });
 
-it("reports pointers until the page is hidden", async () => {
+it("reports pointers until the page is removed", async () => {
 	await show({ body: `<p id="p">Text</p>` });
 	const pointer = (type: string, pointerId: number) =>
 		send(find("#p"), type, { pointerId, pointerType: "touch", isPrimary: pointerId === 1 }, "PointerEvent");
@@ -90,13 +90,15 @@ it("reports pointers until the page is hidden", async () => {
 	expect(pointer("pointerdown", 2), "two fingers must not zoom the frame").toBe(true);
 	pointer("pointermove", 2);
 	shown.page.setVisible(false);
-	pointer("pointerup", 1);
+	pointer("pointermove", 2);
+	shown.page.remove();
 	const events = shown.events as PointerEngineEvent[];
 	expect(
 		events.map(({ type, pointerId, target }) => [type, pointerId, String(target?.contentLocation)]),
 	).toEqual([
 		["pointerdown", 1, ":0"],
 		["pointerdown", 2, ":0"],
+		["pointermove", 2, "null"],
 		["pointermove", 2, "null"],
 		["pointercancel", 1, "null"],
 		["pointercancel", 2, "null"],
