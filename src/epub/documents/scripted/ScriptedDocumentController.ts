@@ -1,6 +1,5 @@
 import type { IPostMessageHandler } from "../../../containers/messaging/PostMessageChannel.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import type { ReaderView } from "../../../engine/view/ReaderView.ts";
 import type {
 	IRenderableDocumentContext,
 	ReaderViewProperties,
@@ -27,13 +26,6 @@ export interface ScriptedDocumentParts {
 	readonly storage: EpubPublicationStorage;
 	/** Whether the iframe is as high as its document instead of one page. */
 	readonly isAsHighAsContent: boolean;
-}
-
-/** What documents may ask of the player that reads the book aloud. */
-interface SyncMediaPlayer {
-	isPlaying(): boolean;
-	pause(): void;
-	play(): void;
 }
 
 const forwardedProperties = [
@@ -179,10 +171,7 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 	}
 
 	#controlPlayer(action: unknown): void {
-		const readerView = this.#context.getReaderView() as ReaderView & {
-			getSyncMediaPlayer?(): SyncMediaPlayer | null;
-		};
-		const player = readerView.getSyncMediaPlayer?.();
+		const player = this.#context.getReaderView().getSyncMediaPlayer();
 		if (!player) {
 			return;
 		}
