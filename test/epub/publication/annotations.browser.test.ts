@@ -35,7 +35,7 @@ it.each([
 	...pagedRenderers,
 	{ name: "scroll", create: (options?: object) => new SingleDocumentScrollRenderer(options) },
 ])("A mark stays on its words when their size and the page's change: $name", async ({ create }) => {
-	const book = await openBook(writeBook({ "one.xhtml": chapter }));
+	const book = await openBook(writeBook({ "one.xhtml": chapter }), { allowDocumentScripting: false });
 	const { element, view, close: closeView } = openView(book, create({ disableAnimations: true }));
 	close = closeView;
 	const layer = view.createAnnotationLayer("marks");
@@ -59,7 +59,7 @@ it.each([
 });
 
 it("A mark follows its words when the chapter grows above them", async () => {
-	const book = await openBook(writeBook({ "one.xhtml": chapter }));
+	const book = await openBook(writeBook({ "one.xhtml": chapter }), { allowDocumentScripting: false });
 	const { element, view, close: closeView } = openView(book, new SingleDocumentScrollRenderer());
 	close = closeView;
 	view.createAnnotationLayer("marks").createAnnotations([locator]);
