@@ -1,4 +1,4 @@
-import type { DevHost } from "./DevHost.ts";
+import type { DevHost, HostError } from "./DevHost.ts";
 
 export interface ContentsEntry {
 	depth: number;
@@ -62,6 +62,8 @@ export class BookHost {
 	pageColour = "#fff";
 	/** By the id of their entry in the contents. */
 	readonly #chapterTitles = new Map<number, string>();
+	/** Counts the ways to another place, after which a turn that was asked for before makes no sense. */
+	#jumps = 0;
 	#lastTurn: Promise<unknown> = Promise.resolve();
 
 	constructor(host: DevHost) {
@@ -202,10 +204,12 @@ export class BookHost {
 	}
 
 	goTo(locator: unknown): Promise<unknown> {
+		this.#jumps++;
 		return this.#host.request("VIEW", "IViewGoToRequest", { locator });
 	}
 
 	goToStart(): Promise<unknown> {
+		this.#jumps++;
 		return this.#host.request("VIEW", "IViewGoToStartRequest");
 	}
 
@@ -218,23 +222,40 @@ export class BookHost {
 	}
 
 	/** The view refuses to turn while it turns or still makes the page, so quick taps wait for one another. */
-	#turn(type: string): Promise<unknown> {
-		const turn = this.#lastTurn
-			.then(() => this.#waitForVisiblePage())
-			.then(() => this.#host.request("VIEW", type));
+	#turn(type: "IViewNextRequest" | "IViewPreviousRequest"): Promise<unknown> {
+		const turn = this.#lastTurn.then(() => this.#performTurn(type));
 		this.#lastTurn = turn.catch(() => {});
 		return turn;
 	}
 
-	async #waitForVisiblePage(): Promise<void> {
-		while (this.viewData.visibleContentRendering) {
-			await new Promise<void>((resolve) => {
-				const stopListening = this.#host.listen(() => {
-					stopListening();
-					resolve();
-				});
-			});
+	async #performTurn(type: "IViewNextRequest" | "IViewPreviousRequest"): Promise<unknown> {
+		const jumps = this.#jumps;
+		for (;;) {
+			const [isPossible, isLast] =
+				type === "IViewNextRequest"
+					? [this.viewData.canPerformNext, this.viewData.atEnd]
+					: [this.viewData.canPerformPrevious, this.viewData.atStart];
+			if (!this.viewData.visibleContentRendering && (isPossible || isLast)) {
+				try {
+					return await this.#host.request("VIEW", type);
+				} catch (error) {
+					// The view may have begun something since its last news.
+					if ((error as HostError).errorType !== "ABORTED" || isLast || jumps !== this.#jumps) {
+						throw error;
+					}
+				}
+			}
+			await this.#waitForNews();
 		}
+	}
+
+	#waitForNews(): Promise<void> {
+		return new Promise((resolve) => {
+			const stopListening = this.#host.listen(() => {
+				stopListening();
+				resolve();
+			});
+		});
 	}
 
 	/** Empty where no chapter of the contents begins before the place. */

@@ -124,7 +124,7 @@ describe.each([
 		for (let taps = 0; taps < 10; taps++) {
 			// Far from each other, or two would make a double tap.
 			await tap(390, taps % 2 ? 200 : 500);
-			await host.page.waitForTimeout(taps * 30);
+			await host.page.waitForTimeout(400);
 		}
 		await expectTurns(10, "ten taps");
 		await swipe(leftwards);
