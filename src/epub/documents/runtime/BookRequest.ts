@@ -1,13 +1,13 @@
 import { Logger } from "../../../core/logging/Logger.ts";
+import type { HostChannel } from "./HostChannel.ts";
+import { IframeRuntimeError } from "./IframeRuntimeError.ts";
 import {
 	abortedRequest,
 	describeFailure,
 	fetchMetadata,
 	fetchResponse,
 	type RequestFailure,
-} from "./bookRequests.ts";
-import type { HostChannel } from "./HostChannel.ts";
-import { IframeRuntimeError } from "./IframeRuntimeError.ts";
+} from "./requestAnswers.ts";
 
 export const requestStates = { UNSENT: 0, OPENED: 1, HEADERS_RECEIVED: 2, LOADING: 3, DONE: 4 } as const;
 

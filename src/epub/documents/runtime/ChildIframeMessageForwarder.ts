@@ -33,19 +33,11 @@ export class ChildIframeMessageForwarder implements IPostMessageHandler {
 		const iframeId = this.#iframeId;
 		switch (message.type) {
 			case IFrameMessageType.MOUSE_EVENT:
-				this.#host.notify({
-					...message,
-					engineEventDef: this.#toParentPlace(message.engineEventDef),
-					iframeId,
-				});
+			case IFrameMessageType.POINTER_EVENT: {
+				const engineEventDef = this.#toParentPlace(message.engineEventDef);
+				this.#host.notify({ ...message, engineEventDef, iframeId } as typeof message);
 				break;
-			case IFrameMessageType.POINTER_EVENT:
-				this.#host.notify({
-					...message,
-					engineEventDef: this.#toParentPlace(message.engineEventDef),
-					iframeId,
-				});
-				break;
+			}
 			case IFrameMessageType.KEYBOARD_EVENT:
 			case IFrameMessageType.MEDIA_ELEMENT_EVENT:
 			case IFrameMessageType.SELECTION_CHANGED:

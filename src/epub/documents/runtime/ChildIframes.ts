@@ -105,7 +105,9 @@ function isForeignPage(src: string): boolean {
 	if (!/^https?:/i.test(src)) {
 		return false;
 	}
-	const isOwn = Array.from(location.ancestorOrigins).includes(new URL(src).origin);
+	// Firefox doesn't tell them.
+	const ancestors = "ancestorOrigins" in location ? Array.from(location.ancestorOrigins) : [];
+	const isOwn = ancestors.includes(new URL(src).origin);
 	if (isOwn) {
 		Logger.logWarning(`Skipped a frame that could reach into the reader: ${src}`);
 	}

@@ -108,6 +108,8 @@ export class DocumentEventInterceptor {
 
 	#capture(event: Event): void {
 		this.#depth++;
+		// Scripts may send the same event again.
+		this.#records.delete(event);
 		this.#callHandlers("capture", event);
 		if (!this.#properties.get("contentDocumentEventHandlersEnabled")) {
 			if (event.type === "click") {

@@ -1,5 +1,4 @@
 import type { IPostMessageHandler } from "../../../containers/messaging/PostMessageChannel.ts";
-import { fontsOf } from "../../../core/dom/documentMembers.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import {
 	type DocumentAnswer,
@@ -12,9 +11,6 @@ import { answerGeometryRequest } from "./geometryRequests.ts";
 import { HostChannel } from "./HostChannel.ts";
 import { RuntimeDocument } from "./RuntimeDocument.ts";
 import { RuntimePropertyStore } from "./RuntimePropertyStore.ts";
-
-/** Fonts that come with the stylesheets are there at once, or later than the reader wants to wait. */
-const fontTimeoutMs = 48;
 
 /** Does what the reader page says, or the document around a frame. */
 export class IframeRuntimeController implements IPostMessageHandler {
@@ -67,21 +63,13 @@ export class IframeRuntimeController implements IPostMessageHandler {
 		await this.#document.assemble();
 		this.#isAssembled = true;
 		await this.#startWhenReady();
-		await waitForFonts();
-		this.#document.reportHeight();
 	}
 
 	/** Once, when the document is both assembled and shown, whichever comes last. */
 	async #startWhenReady(): Promise<void> {
-		if (this.#isAssembled && this.#isShown) {
-			this.#start ??= this.#document?.start().catch(logFailureAsWarning) ?? null;
+		if (this.#document && this.#isAssembled && this.#isShown) {
+			this.#start ??= this.#document.start().catch(logFailureAsWarning);
 			await this.#start;
 		}
 	}
-}
-
-async function waitForFonts(): Promise<void> {
-	// Fonts are loaded only when something is laid out with them.
-	document.documentElement.getBoundingClientRect();
-	await Promise.race([fontsOf(document).ready, new Promise((resolve) => setTimeout(resolve, fontTimeoutMs))]);
 }

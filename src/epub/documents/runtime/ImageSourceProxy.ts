@@ -11,19 +11,19 @@ import { fetchImageUrl, isDirectUrl } from "./bookResources.ts";
 import type { HostChannel } from "./HostChannel.ts";
 import { overrideMethod, overrideProperty } from "./memberOverride.ts";
 import { overrideSource, type SourceOverride } from "./overrideSource.ts";
-import { SharedUrls } from "./SharedUrls.ts";
+import { SharedUrls, type UrlUse } from "./SharedUrls.ts";
 
 /** Shows the book's pictures in images, posters of videos and images of SVG. Scripts read the sources they set. */
 export class ImageSourceProxy {
 	readonly #urls: SharedUrls;
-	/** What each element was told to show. */
-	readonly #sources = new WeakMap<Element, string>();
+	/** What each element was told to show of the book. */
+	readonly #uses = new WeakMap<Element, UrlUse>();
 	readonly #pending = new WeakMap<Element, Promise<void>>();
 
 	constructor(host: HostChannel) {
 		this.#urls = new SharedUrls((source) => fetchImageUrl(host, source));
 		const override: SourceOverride = {
-			get: (element) => this.#sources.get(element) ?? null,
+			get: (element) => this.#uses.get(element)?.source ?? null,
 			set: (element, source) => this.#setSource(element, source),
 		};
 		overrideSource(HTMLImageElement.prototype, "src", override);
@@ -37,7 +37,7 @@ export class ImageSourceProxy {
 	/** Gives an element that names a file by itself its picture. */
 	adopt(element: Element): void {
 		const source = readSource(element);
-		if (source && !this.#sources.has(element)) {
+		if (source && !this.#uses.has(element)) {
 			this.#setSource(element, source);
 		}
 	}
@@ -55,25 +55,25 @@ export class ImageSourceProxy {
 
 	/** False when the platform is to show the source by itself. */
 	#setSource(element: Element, source: string | null): boolean {
-		const former = this.#sources.get(element);
-		if (source === former) {
-			return true;
-		}
-		if (former !== undefined) {
-			this.#urls.release(former);
-			this.#sources.delete(element);
+		const former = this.#uses.get(element);
+		if (former) {
+			if (source === former.source) {
+				return true;
+			}
+			former.release();
+			this.#uses.delete(element);
 			this.#pending.delete(element);
 		}
 		if (!source || source.startsWith("#") || isDirectUrl(source)) {
 			return false;
 		}
-		this.#sources.set(element, source);
 		const url = this.#urls.getLoaded(source);
-		const loading = this.#urls.acquire(source);
+		const use = this.#urls.use(source);
+		this.#uses.set(element, use);
 		if (url !== null) {
 			writeSource(element, url);
 		} else {
-			this.#showWhenLoaded(element, loading);
+			this.#showWhenLoaded(element, use.loading);
 		}
 		return true;
 	}
@@ -108,7 +108,7 @@ export class ImageSourceProxy {
 		});
 		overrideMethod(SVGImageElement.prototype, "getAttributeNS", (image, args, platform) => {
 			const [namespace, name] = args;
-			return (isMeant(namespace, name) ? this.#sources.get(image) : undefined) ?? platform(...args);
+			return (isMeant(namespace, name) ? this.#uses.get(image)?.source : undefined) ?? platform(...args);
 		});
 	}
 }

@@ -20,12 +20,11 @@ import { loadMedia } from "./loadMedia.ts";
 import { chooseMediaSource } from "./mediaChoice.ts";
 import { overrideMethod, overrideProperty } from "./memberOverride.ts";
 import { overrideSource } from "./overrideSource.ts";
-import { SharedUrls } from "./SharedUrls.ts";
+import { SharedUrls, type UrlUse } from "./SharedUrls.ts";
 
 /** A file of the book that an element is to play, and how, as soon as it is there. */
 interface MediaRequest {
-	readonly source: string;
-	readonly loading: Promise<string>;
+	readonly use: UrlUse;
 	currentTime: number;
 	isPaused: boolean;
 	isLoaded: boolean;
@@ -49,7 +48,7 @@ export class MediaElementProxy {
 		const { load } = prototype;
 		this.#reset = (element) => load.call(element);
 		overrideSource(prototype, "src", {
-			get: (element) => this.#requests.get(element)?.source ?? null,
+			get: (element) => this.#requests.get(element)?.use.source ?? null,
 			set: (element, source) => this.#setSource(element as HTMLMediaElement, source),
 		});
 		overrideProperty(prototype, "currentTime", {
@@ -115,11 +114,11 @@ export class MediaElementProxy {
 	/** False when the platform is to play the source by itself. */
 	#setSource(element: HTMLMediaElement, source: string | null): boolean {
 		const former = this.#requests.get(element);
-		if (former?.source === source) {
-			return true;
-		}
 		if (former) {
-			this.#urls.release(former.source);
+			if (source === former.use.source) {
+				return true;
+			}
+			former.use.release();
 			this.#requests.delete(element);
 		}
 		if (source) {
@@ -129,14 +128,13 @@ export class MediaElementProxy {
 			return false;
 		}
 		const request: MediaRequest = {
-			source,
-			loading: this.#urls.acquire(source),
+			use: this.#urls.use(source),
 			currentTime: 0,
 			isPaused: element.paused,
 			isLoaded: false,
 		};
 		this.#requests.set(element, request);
-		request.loading.then((url) => this.#apply(element, request, url)).catch(logFailure);
+		request.use.loading.then((url) => this.#apply(element, request, url)).catch(logFailure);
 		return true;
 	}
 
@@ -160,7 +158,7 @@ export class MediaElementProxy {
 		// Loading within a tap, if only nothing, is what lets the element play after it.
 		removeAttribute(element, "src");
 		this.#reset(element);
-		return request.loading.then(() => {
+		return request.use.loading.then(() => {
 			if (request.isPaused) {
 				Logger.logWarning("Paused before playback started");
 				return undefined;

@@ -9,7 +9,14 @@ import { installBackgroundImages } from "./backgroundImages.ts";
 import { ChildIframes } from "./ChildIframes.ts";
 import { ClickReporter } from "./ClickReporter.ts";
 import { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
-import { appendToBody, assignSources, fixLayout, removeRuntimeScript, showRoot } from "./documentAssembly.ts";
+import {
+	appendToBody,
+	assignSources,
+	fixLayout,
+	removeRuntimeScript,
+	showRoot,
+	waitForFonts,
+} from "./documentAssembly.ts";
 import { callBehaviours, createElementBehaviours } from "./elementBehaviours.ts";
 import { installEpubReadingSystem } from "./epubReadingSystem.ts";
 import { emulateFormSubmission } from "./formSubmission.ts";
@@ -89,9 +96,9 @@ export class RuntimeDocument {
 		const interceptor = new DocumentEventInterceptor(properties);
 		restrictPlatformActions(interceptor, init);
 		new SelectionReporter(interceptor, host, properties);
+		emulateFormSubmission(interceptor);
 		this.#pointers = new PointerReporter(interceptor, host, init);
 		this.#clicks = new ClickReporter(interceptor, host);
-		emulateFormSubmission(interceptor);
 		reportKeys(interceptor, host);
 		this.#height = new HeightReporter(root, host, init.needsReflowableLayoutFixes);
 	}
@@ -108,6 +115,7 @@ export class RuntimeDocument {
 			() => disableScripts || restoreInlineHandlers(),
 			() => stylesheets,
 			() => showRoot(this.#root),
+			() => waitForFonts(this.#root),
 			() => {
 				this.#behaviours = createElementBehaviours(transitionStylesheet);
 				callBehaviours(this.#behaviours, "attach");
@@ -122,6 +130,9 @@ export class RuntimeDocument {
 				logFailure(error);
 			}
 		}
+		// All of it stands in the document now.
+		Object.assign(this.#init, { body: null, childIframes: null, styleDefs: [] });
+		this.#height.reportInitialHeight();
 	}
 
 	/** The reader sees the document: now its scripts run. */
@@ -135,6 +146,7 @@ export class RuntimeDocument {
 			watchElements(this.#root, this.#images, this.#media);
 			this.#height.watch();
 			reportContentChange(this.#host);
+			this.#init.scripts = [];
 			await runScripts(scripts);
 		}
 		callBehaviours(this.#behaviours, "show");
@@ -143,11 +155,6 @@ export class RuntimeDocument {
 		if (body) {
 			removeAttribute(body, "aria-hidden");
 		}
-	}
-
-	/** Once, when the document is assembled. */
-	reportHeight(): void {
-		this.#height.reportInitialHeight();
 	}
 
 	handleNotification(message: PageNotification): void {

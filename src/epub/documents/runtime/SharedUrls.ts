@@ -3,10 +3,19 @@ import { IframeRuntimeError } from "./IframeRuntimeError.ts";
 /** Makes a URL from a source. It may end early when nobody wants it any more. */
 export type LoadUrl = (source: string, isWanted: () => boolean) => Promise<string>;
 
+/** What one element has of a URL that others may use, too. */
+export interface UrlUse {
+	readonly source: string;
+	/** Fails with an aborted error when nobody waited for it any more. */
+	readonly loading: Promise<string>;
+	/** The URL may go on serving others. */
+	release(): void;
+}
+
 interface UrlEntry {
 	uses: number;
 	url: string | null;
-	readonly promise: Promise<string>;
+	readonly loading: Promise<string>;
 }
 
 /** Loads each source once, however many elements show it. What was loaded stays. */
@@ -23,24 +32,24 @@ export class SharedUrls {
 		return this.#entries.get(source)?.url ?? null;
 	}
 
-	/** Fails with an aborted error when it was released before it came. */
-	acquire(source: string): Promise<string> {
+	use(source: string): UrlUse {
 		const entry = this.#entries.get(source) ?? this.#start(source);
 		entry.uses++;
-		return entry.promise;
-	}
-
-	/** To call once for each `acquire`. */
-	release(source: string): void {
-		const entry = this.#entries.get(source);
-		if (entry && --entry.uses <= 0 && entry.url === null) {
-			this.#entries.delete(source);
-		}
+		return {
+			source,
+			loading: entry.loading,
+			release: () => {
+				entry.uses--;
+				if (entry.uses === 0 && entry.url === null) {
+					this.#drop(source, entry);
+				}
+			},
+		};
 	}
 
 	#start(source: string): UrlEntry {
 		const isWanted = () => this.#entries.get(source) === entry;
-		const promise = this.#load(source, isWanted).then(
+		const loading = this.#load(source, isWanted).then(
 			(url) => {
 				if (!isWanted()) {
 					throw IframeRuntimeError.createAborted();
@@ -50,14 +59,18 @@ export class SharedUrls {
 			},
 			(error: unknown) => {
 				// The next one tries again.
-				if (isWanted()) {
-					this.#entries.delete(source);
-				}
+				this.#drop(source, entry);
 				throw error;
 			},
 		);
-		const entry: UrlEntry = { uses: 0, url: null, promise };
+		const entry: UrlEntry = { uses: 0, url: null, loading };
 		this.#entries.set(source, entry);
 		return entry;
+	}
+
+	#drop(source: string, entry: UrlEntry): void {
+		if (this.#entries.get(source) === entry) {
+			this.#entries.delete(source);
+		}
 	}
 }

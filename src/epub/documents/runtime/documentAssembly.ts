@@ -1,5 +1,6 @@
 import {
 	findAllInDocument,
+	fontsOf,
 	getAttribute,
 	insertNode,
 	removeAttribute,
@@ -17,6 +18,7 @@ import type { ImageSourceProxy } from "./ImageSourceProxy.ts";
 import type { MediaElementProxy } from "./MediaElementProxy.ts";
 
 const posterTimeoutMs = 4000;
+const fontTimeoutMs = 2000;
 
 /** The book's scripts should find the document as its author wrote it. */
 export function removeRuntimeScript(): void {
@@ -68,19 +70,27 @@ export function showRoot(root: Element): void {
 	}
 }
 
+/** The layout depends on them. */
+export async function waitForFonts(root: Element): Promise<void> {
+	// Fonts are loaded only when something is laid out with them.
+	root.getBoundingClientRect();
+	await waitAtMost(fontTimeoutMs, fontsOf(document).ready);
+}
+
 /** For whole documents that flow. */
 export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 	const videos = findAllInDocument(document, "video");
 	if (videos.length > 0) {
 		// A video without a poster would get a black one.
-		await Promise.race([
-			Promise.all(videos.map((video) => images.waitForSource(video))),
-			new Promise((resolve) => setTimeout(resolve, posterTimeoutMs)),
-		]);
+		await waitAtMost(posterTimeoutMs, Promise.all(videos.map((video) => images.waitForSource(video))));
 	}
 	for (const processors of createLayoutFixes()) {
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors(processors);
 		await transformer.transform(document);
 	}
+}
+
+async function waitAtMost(timeoutMs: number, work: Promise<unknown>): Promise<void> {
+	await Promise.race([work, new Promise((resolve) => setTimeout(resolve, timeoutMs))]);
 }

@@ -10,9 +10,13 @@ export function emulateFormSubmission(interceptor: DocumentEventInterceptor): vo
 	interceptor.addHandler("click", (event) => {
 		const button = event.defaultPrevented ? null : findSubmitButton(event.target);
 		const form = button?.disabled ? null : button?.form;
-		if (form && (form.noValidate || button?.formNoValidate || form.reportValidity())) {
+		if (!form) {
+			return;
+		}
+		if (form.noValidate || button?.formNoValidate || form.reportValidity()) {
 			form.dispatchEvent(new Event("submit", { bubbles: true, cancelable: true }));
 		}
+		event.preventDefault();
 	});
 }
 

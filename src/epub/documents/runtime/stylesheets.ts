@@ -4,6 +4,7 @@ import {
 	insertNode,
 	localNameOf,
 	rootOf,
+	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { headElementOf } from "../preparation/ContentDocumentTransformer.ts";
@@ -24,8 +25,9 @@ export async function insertStylesheets(records: readonly SerializedDomNode[]): 
 	}
 }
 
-export function insertStylesheet(css: string): void {
+export function insertStylesheet(css: string, media: string): void {
 	const style = createHtmlElement(document, "style");
+	setAttribute(style, "media", media);
 	insertNode(style, createText(document, css), null);
 	appendToHead(style);
 }

@@ -12,8 +12,10 @@ export function installScriptAndStyleSources(host: HostChannel): void {
 	overrideTextSource(HTMLScriptElement.prototype, "src", host, "text/javascript", (script, text) => {
 		insertNode(script, createText(document, text), null);
 	});
-	overrideTextSource(HTMLLinkElement.prototype, "href", host, "text/css", (_link, text) => {
-		insertStylesheet(text);
+	overrideTextSource(HTMLLinkElement.prototype, "href", host, "text/css", ({ rel, media }, text) => {
+		if (/\bstylesheet\b/i.test(rel)) {
+			insertStylesheet(text, media);
+		}
 	});
 }
 

@@ -1,3 +1,4 @@
+import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 
 const timeoutMs = 5000;
@@ -9,7 +10,7 @@ export function waitForLoad(element: Element): Promise<boolean> {
 		const settle = (event: Event) => {
 			clearTimeout(timer);
 			if (event.type === "error") {
-				Logger.logError(event);
+				Logger.logWarning("Unable to load", getAttribute(element, "src") ?? getAttribute(element, "href"));
 			}
 			resolve(true);
 		};

@@ -163,6 +163,22 @@ it("reports pointers, from the first finger to the last, and keys", async () => 
 	]);
 });
 
+it("makes pointers of the mouse where the app wants no pointer events", async () => {
+	await run({
+		body: `<p id="p">x</p>`,
+		init: { forceTouchEvents: true, includeContentLocationInPointerMoveEvents: true },
+		scripts: [
+			`for (const type of ["mousemove", "mousedown", "mousemove", "mouseup", "mousemove"]) send($("p"), type)`,
+		],
+	});
+	expect(
+		frame.ofType("POINTER_EVENT").map(({ engineEventType, engineEventDef }) => {
+			const { pointerId, pointerType, nodeOffset } = engineEventDef as Fields;
+			return [engineEventType, pointerId, pointerType, nodeOffset];
+		}),
+	).toEqual(["pointerdown", "pointermove", "pointerup"].map((type) => [type, -1, "mouse", 0]));
+});
+
 it("reports selections, save those that it takes away itself", async () => {
 	const select = (id: string) => `getSelection().selectAllChildren($("${id}"))`;
 	await run({
@@ -218,4 +234,5 @@ it("asks the book's scripts when an answer is submitted", async () => {
 		],
 	});
 	expect(frame.told[0]).toEqual(["submitted", "42"]);
+	expect(clicks().map(({ defaultPrevented }) => defaultPrevented)).toEqual([true, true]);
 });

@@ -86,7 +86,7 @@ it("plays the book's sounds, and tells how they are doing", async () => {
 			audio.currentTime = 0.25;
 			audio.muted = made.muted = true;
 			audio.onplay = () => tell("playing", audio.src, audio.currentTime);
-			audio.oncanplay = () => setTimeout(() => audio.remove());
+			audio.onplaying = () => setTimeout(() => audio.remove());
 			audio.play().catch((error) => tell(String(error)));
 			made.play().then(() => tell("made"), (error) => tell(String(error)));
 			const paused = new Audio("other.wav");

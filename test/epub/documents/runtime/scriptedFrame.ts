@@ -9,6 +9,8 @@ import {
 
 export interface FrameParts {
 	body: string;
+	/** Stands before everything that the reader adds. */
+	head?: string;
 	/** Texts of scripts, run one after the other. */
 	scripts?: string[];
 	init?: Partial<InitMessage>;
@@ -63,8 +65,8 @@ const defaultInit: InitMessage = {
 };
 
 /** A document with the runtime in it, as the reader page prepares it. */
-export function createMarkup(body: string): string {
-	return `<html xmlns="http://www.w3.org/1999/xhtml" style="display: none !important" data-lumestra-org-style=""><head><title>T</title>
+export function createMarkup(body: string, head = ""): string {
+	return `<html xmlns="http://www.w3.org/1999/xhtml" style="display: none !important" data-lumestra-org-style=""><head><title>T</title>${head}
 <script data-lumestra-iframe-runtime=""><![CDATA[${runtimeScript}]]></script></head><body aria-hidden="true">${body}</body></html>`;
 }
 
@@ -163,8 +165,8 @@ export class ScriptedFrame implements IPostMessageHandler {
 		return { type: IFrameMessageType.STREAM_CHUNK, done: rest.length <= 1000, data };
 	}
 
-	async #load({ body, scripts = [], init, isHidden, height = 400 }: FrameParts): Promise<void> {
-		const url = URL.createObjectURL(new Blob([createMarkup(body)], { type: "application/xhtml+xml" }));
+	async #load({ body, head, scripts = [], init, isHidden, height = 400 }: FrameParts): Promise<void> {
+		const url = URL.createObjectURL(new Blob([createMarkup(body, head)], { type: "application/xhtml+xml" }));
 		this.#isAsHighAsContent = init?.needsReflowableLayoutFixes === true;
 		this.iframe.setAttribute("sandbox", "allow-scripts");
 		this.iframe.style.cssText = `border: 0; width: 400px; height: ${height}px`;

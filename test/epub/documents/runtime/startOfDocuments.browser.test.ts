@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from "vitest";
+import runtimeScript from "../../../../src/epub/documents/runtime/main.ts?embeddedScript";
 import { IFrameMessageType } from "../../../../src/epub/documents/scripted/iframeMessages.ts";
 import { until } from "./frameTools.ts";
 import { createScript, type FrameParts, ScriptedFrame } from "./scriptedFrame.ts";
@@ -101,4 +102,26 @@ it("keeps working when scripts take the names and methods that it uses", async (
 		containerPath: [],
 		offset: 1,
 	});
+});
+
+it("takes the way to the host app out of the window, however web views put it there", async () => {
+	await open({
+		body: "",
+		head: `<script>
+			window.__lumestraAndroid = { handleMessage: () => {} };
+			Object.defineProperty(window, "webkit", { configurable: true, get: () => ({ messageHandlers: {} }) });
+		</script>`,
+		scripts: ["delete window.webkit; tell(typeof __lumestraAndroid, typeof webkit)"],
+	});
+	await until(() => expect(frame.told).toEqual([["undefined", "undefined"]]));
+});
+
+it("does nothing outside of a sandbox", async () => {
+	const iframe = document.createElement("iframe");
+	iframe.srcdoc = `<script>console.error = (text) => { window.told = text }</script><script>${runtimeScript}</script>`;
+	document.body.append(iframe);
+	const readTold = () => (iframe.contentWindow as unknown as { told: string }).told;
+	await until(() => expect(readTold()).toBe("Non-sandbox mode! Scripted document loading aborted."));
+	expect(iframe.contentWindow?.navigator).not.toHaveProperty("epubReadingSystem");
+	iframe.remove();
 });
