@@ -64,8 +64,12 @@ export default defineConfig({
 								// Its driver drops a command now and then when the machine is busy.
 								retry: 2,
 								include: ["test/**/*.browser.test.ts"],
-								// Its sound comes from elsewhere than that of iPhones.
-								exclude: ["test/engine/syncmedia/**"],
+								exclude: [
+									// Its sound comes from elsewhere than that of iPhones.
+									"test/engine/syncmedia/**",
+									// Modules can't be mocked in it.
+									"test/epub/documents/scripted/**",
+								],
 								browser: {
 									enabled: true,
 									headless: true,

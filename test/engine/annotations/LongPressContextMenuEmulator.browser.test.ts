@@ -24,8 +24,9 @@ const note = (event: MouseEvent) => heard.push(`${event.type} ${event.clientX}`)
 const send = (type: string, clientX: number, pointerId = 1) => {
 	const position = { bubbles: true, clientX, clientY: 5, screenX: clientX, screenY: 5 };
 	if (type.startsWith("touch")) {
-		const touch = new Touch({ ...position, identifier: pointerId, target: element });
-		element.dispatchEvent(new TouchEvent(type, { bubbles: true, changedTouches: [touch] }));
+		// Not every browser lets a script make touches.
+		const changedTouches = [{ ...position, identifier: pointerId, target: element }];
+		element.dispatchEvent(Object.assign(new Event(type, { bubbles: true }), { changedTouches }));
 	} else {
 		element.dispatchEvent(new PointerEvent(type, { ...position, pointerId }));
 	}

@@ -130,7 +130,8 @@ it("gives its element on every page the layer's options", async () => {
 		zIndex: 2.7,
 	});
 	expect(read()).toEqual(["2", "multiply", ""]);
-	expect(element.className).toBe(`${prefix} night ${prefix}--input-engine-events-enabled`);
+	// On an iPhone there is one more.
+	expect(element.className).toContain(`${prefix} night ${prefix}--input-engine-events-enabled`);
 	layer.setVisible(false);
 	layer.setLayerOptions({ layerStyle: {}, zIndex: -3 });
 	expect(read()).toEqual(["0", "", "none"]);

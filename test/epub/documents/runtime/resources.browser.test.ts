@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from "vitest";
+import { server } from "vitest/browser";
 import { click, until } from "./frameTools.ts";
 import { ScriptedFrame } from "./scriptedFrame.ts";
 
@@ -71,7 +72,8 @@ function createSound(): Uint8Array<ArrayBuffer> {
 	return bytes;
 }
 
-it("plays the book's sounds, and tells how they are doing", async () => {
+// The sound of the WebKit that runs here comes from elsewhere than that of iPhones.
+it.skipIf(server.browser === "webkit")("plays the book's sounds, and tells how they are doing", async () => {
 	const sources = [
 		{ isDataUrl: false, remote: false, src: "odd.xyz", type: "audio/x-unheard-of" },
 		{ isDataUrl: false, remote: false, src: "sound.wav", type: "audio/wav" },
