@@ -9,7 +9,8 @@ import {
 import { Logger } from "../../../core/logging/Logger.ts";
 import { readImageSource } from "../behaviours/mediaSources.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
-import { createLayoutFixes } from "../layout/layoutFixes.ts";
+import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
+import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import { ContentDocumentTransformer } from "../preparation/ContentDocumentTransformer.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { createNode } from "./domRecords.ts";
@@ -78,9 +79,8 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 			new Promise((resolve) => setTimeout(resolve, posterTimeoutMs)),
 		]);
 	}
-	for (const processors of createLayoutFixes()) {
-		const transformer = new ContentDocumentTransformer();
-		transformer.addProcessors(processors);
-		await transformer.transform(document);
-	}
+	const transformer = new ContentDocumentTransformer();
+	transformer.addProcessors([new MediaLoadWaiter()]);
+	await transformer.transform(document);
+	fitDocumentIntoWidth(document, []);
 }

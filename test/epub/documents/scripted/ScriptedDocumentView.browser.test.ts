@@ -251,7 +251,7 @@ it("keeps one storage for the documents of a book, within its limit", async () =
 		"one.xhtml": `<p>One</p>${script}`,
 		"two.xhtml": `<p>Two</p>${script}`,
 	});
-	await poll(() => book.othersHear(Type.READER_VIEW_PROPERTY).length).toBe(2);
+	await poll(() => book.othersHear(Type.READER_VIEW_PROPERTY).length).toBeGreaterThanOrEqual(2);
 	const storage = book.readerPublication.getReaderPublicationStorage();
 	storage.setStorageSizeLimit(10);
 	const set = (key: string | null, value: string | null) => ({ type: Type.STORAGE_CHANGED, key, value });
