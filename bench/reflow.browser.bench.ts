@@ -1,5 +1,5 @@
-import { DeferredContent } from "../src/epub/publication/pages/DeferredContent.ts";
-import { fixLayout } from "../src/epub/publication/pages/fixLayout.ts";
+import { fitIntoWidth } from "../src/epub/documents/layout/layoutFixes.ts";
+import { DeferredContent, isDeferred } from "../src/epub/publication/pages/DeferredContent.ts";
 import { IframeReflowDocument } from "../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../src/epub/publication/reflow/ReflowEngineProvider.ts";
 import type { Benchmark, Figure } from "./measure.ts";
@@ -12,6 +12,8 @@ const styles = `<style>
 	body [data-lumestra-fragmented-at-start] { padding-top: 0 !important; border-top-width: 0 !important }
 </style></head>`;
 
+const fitWidth = (elements: readonly Element[]) => void fitIntoWidth(elements, { isDeferred });
+
 interface OpenChapter {
 	remaining: IframeReflowDocument;
 	/** Of loading the chapter as far as its first pages need it. */
@@ -22,7 +24,7 @@ interface OpenChapter {
 async function openChapter(text: string): Promise<OpenChapter> {
 	const chapter = new DOMParser().parseFromString(text.replace("</head>", styles), "application/xhtml+xml");
 	const start = performance.now();
-	const content = new DeferredContent(chapter.documentElement, [], fixLayout);
+	const content = new DeferredContent(chapter.documentElement, [], fitWidth);
 	const frame = document.createElement("iframe");
 	frame.style.cssText = "border: 0; width: 361px; height: 641px";
 	const blob = new Blob([new XMLSerializer().serializeToString(chapter)], { type: "application/xhtml+xml" });
@@ -33,7 +35,7 @@ async function openChapter(text: string): Promise<OpenChapter> {
 	const root = frame.contentDocument?.documentElement;
 	if (root) {
 		content.attachTo(root);
-		fixLayout([root]);
+		fitWidth([root]);
 		content.hideMeasured();
 	}
 	return { remaining: new IframeReflowDocument(frame, content), loadTime: performance.now() - start };

@@ -26,6 +26,7 @@ beforeAll(async () => {
 					{ rect: [50, 200, 100, 220], target: 1 },
 					{ rect: [50, 300, 100, 320], target: "https://example.org/" },
 				],
+				notes: [100, 200, 300, 400].map((y) => ({ text: "MMMM", y })),
 			},
 			{},
 			{},
@@ -71,6 +72,24 @@ const getShownWidths = () =>
 const zoom = (scale: number) => view.set("activeTransform", { scale, x: 0, y: 0 } as never);
 
 describe("The picture of a PDF page", () => {
+	it("holds all texts that somebody typed onto the page", () => {
+		const [canvas] = opened.element.querySelectorAll("canvas");
+		const scale = (canvas?.width ?? 0) / 600;
+		const isDark = (y: number) => {
+			const area = [300, 800 - y - 40, 200, 40].map((length) => length * scale) as [
+				number,
+				number,
+				number,
+				number,
+			];
+			return canvas
+				?.getContext("2d")
+				?.getImageData(...area)
+				.data.some((value) => value < 100);
+		};
+		expect([100, 200, 300, 400, 500].map(isDark)).toEqual([true, true, true, true, false]);
+	});
+
 	it("is drawn with more pixels while the reader looks closer", async () => {
 		const [normalWidth = 0] = getShownWidths();
 		expect(normalWidth).toBe(300 * window.devicePixelRatio);

@@ -124,4 +124,16 @@ describe.each(pagedRenderers.filter(({ pagesInView }) => pagesInView === 2))("th
 		}
 		expect(seen.size).toBe(slots.length);
 	});
+
+	it("shows no paper where the book has no page", async () => {
+		const book = await open(create(quick), { documents: [{ reflowable: false, slot: "RIGHT" }, 2] });
+		const countPapers = () =>
+			[...book.element.querySelectorAll("[data-distance]")].filter((slot) => {
+				const { left } = slot.getBoundingClientRect();
+				return getComputedStyle(slot).visibility === "visible" && left > -1 && left < 600;
+			}).length;
+		await expect.poll(countPapers).toBe(1);
+		await book.view.next();
+		await expect.poll(countPapers).toBe(2);
+	});
 });

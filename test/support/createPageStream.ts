@@ -1,6 +1,7 @@
 import { CustomReaderViewContent } from "../../src/engine/view/CustomReaderViewContent.ts";
 import { SinglePageStream } from "../../src/engine/view/pages/SinglePageStream.ts";
 import { SpreadPageStream } from "../../src/engine/view/pages/SpreadPageStream.ts";
+import type { IRenderableDocumentPage } from "../../src/engine/view/renderableTypes.ts";
 import type { RendererRuntime } from "../../src/engine/view/rendererTypes.ts";
 import type { FakeReaderDocumentOptions } from "./FakeReaderDocument.ts";
 import { FakeReaderPublication } from "./FakeReaderPublication.ts";
@@ -27,11 +28,16 @@ export function createPageStream(
 		emptyPage: new CustomReaderViewContent("empty"),
 		loadError: new CustomReaderViewContent("error"),
 	};
-	const stream = parts.spreads
-		? new SpreadPageStream(model, renderer, contents, parts.spreads === "MIXED")
-		: new SinglePageStream(model, renderer, contents);
-	stream.setRuntime({
-		getPageContainerDimensions: () => ({ width: 600.4, height: 800.6 }),
-	} as unknown as RendererRuntime);
-	return { documents: publication.documents, events, model, publication, renderer, stream };
+	/** Another one, as after a change of the layout. */
+	const createStream = (formerPage: IRenderableDocumentPage | null = null) => {
+		const stream = parts.spreads
+			? new SpreadPageStream(model, renderer, contents, parts.spreads === "MIXED", formerPage)
+			: new SinglePageStream(model, renderer, contents);
+		stream.setRuntime({
+			getPageContainerDimensions: () => ({ width: 600.4, height: 800.6 }),
+		} as unknown as RendererRuntime);
+		return stream;
+	};
+	const stream = createStream();
+	return { createStream, documents: publication.documents, events, model, publication, renderer, stream };
 }

@@ -19,6 +19,8 @@ export interface PdfPageParts {
 	rotate?: 0 | 90 | 180 | 270;
 	texts?: readonly PdfText[];
 	links?: readonly PdfLink[];
+	/** What a reader typed onto the page: each text at its own height. */
+	notes?: readonly { text: string; y: number }[];
 }
 
 export interface PdfOutlineParts {
@@ -61,7 +63,7 @@ export function createPdf(parts: PdfParts): Uint8Array {
 				? `/A << /S /URI /URI (${target}) >>`
 				: `/Dest (${target})`;
 
-	parts.pages.forEach(({ box = [0, 0, 600, 800], rotate = 0, texts = [], links = [] }, index) => {
+	parts.pages.forEach(({ box = [0, 0, 600, 800], rotate = 0, texts = [], links = [], notes = [] }, index) => {
 		const content = texts.map(({ text, x, y, size = 20, angle = 0 }) => {
 			const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
 			return `BT /F1 ${size} Tf ${[cos, sin, -sin, cos].map((n) => n.toFixed(4)).join(" ")} ${x} ${y} Tm (${text}) Tj ET`;
@@ -69,6 +71,15 @@ export function createPdf(parts: PdfParts): Uint8Array {
 		const annotations = links.map(({ rect, target }) =>
 			add(`<< /Type /Annot /Subtype /Link /Border [0 0 0] /Rect [${rect.join(" ")}] ${action(target)} >>`),
 		);
+		for (const { text, y } of notes) {
+			// While a font of its own is loaded, its drawing stands still.
+			const ownFont = add("<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman >>");
+			const drawing = `BT /F1 24 Tf 0 10 Td (${text}) Tj ET`;
+			const form = `/Type /XObject /Subtype /Form /BBox [0 0 200 40] /Resources << /Font << /F1 ${ownFont} >> >>`;
+			const appearance = add(`<< ${form} /Length ${drawing.length} >>\nstream\n${drawing}\nendstream`);
+			const note = `/Rect [300 ${y} 500 ${y + 40}] /Contents (${text}) /DA (/Helv 24 Tf 0 g)`;
+			annotations.push(add(`<< /Type /Annot /Subtype /FreeText /F 4 ${note} /AP << /N ${appearance} >> >>`));
+		}
 		objects[(pages[index] ?? 0) - 1] =
 			`<< /Type /Page /Parent ${pageTree} 0 R /MediaBox [${box.join(" ")}] /Rotate ${rotate} ` +
 			`/Resources << /Font << /F1 ${font} >> >> /Contents ${add(stream(content.join("\n")))} ` +

@@ -2,9 +2,11 @@ import { isHtmlElement, localNameOf, rootOf } from "../dom/documentMembers.ts";
 import { Logger } from "../logging/Logger.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
 import { DomParser } from "./DomParser.ts";
+import { removePrefixes } from "./removePrefixes.ts";
 import { repairSelfClosingTags } from "./repairSelfClosingTags.ts";
 
 const htmlDoctype = /<!DOCTYPE\s+html\s*[>[]/i;
+const cssInstruction = /<\?xml-stylesheet\s(?:(?!\?>).)*text\/css.*?\?>/gs;
 
 /**
  * Reads a content document: as XHTML, or as HTML when it is not well-formed or `isHtml` is set. It never throws;
@@ -71,7 +73,7 @@ export class XhtmlParser {
 
 	#parseHtml(text: string): void {
 		try {
-			const document = new DomParser().parseHtmlString(text, this.#path);
+			const document = new DomParser().parseHtmlString(removePrefixes(text), this.#path);
 			if (isHtmlRoot(document)) {
 				this.#htmlDocument = document;
 			}
@@ -90,9 +92,12 @@ export class XhtmlParser {
 		}
 		const prolog = text.slice(0, start);
 		this.#xmlHeader = /^<\?xml.*?\?>/s.exec(prolog)?.[0] ?? "";
-		return htmlDoctype.test(prolog)
-			? text
-			: `${this.#xmlHeader}<!DOCTYPE html>\n<html${text.slice(start + "<html".length)}`;
+		if (htmlDoctype.test(prolog)) {
+			return text;
+		}
+		const rest = prolog.slice(this.#xmlHeader.length).replace(/<!--.*?-->/gs, "");
+		const instructions = (rest.match(cssInstruction) ?? []).join("");
+		return `${this.#xmlHeader}<!DOCTYPE html>\n${instructions}<html${text.slice(start + "<html".length)}`;
 	}
 
 	#createError(type: CoreXmlErrorType, details = ""): CoreXmlError {

@@ -11,6 +11,7 @@ export class PageLinks {
 	readonly #parts: PdfLinkParts;
 	#links: PdfLinkAnnotation[] = [];
 	#contextMenuBlocker: ContextMenuBlocker | null = null;
+	#isFilled = false;
 	#destroyed = false;
 
 	constructor(document: Document, parts: PdfLinkParts) {
@@ -27,7 +28,14 @@ export class PageLinks {
 			// The text below must stay selectable between the links.
 			pointerEvents: "none",
 		});
-		void this.#fill();
+	}
+
+	/** Not before the page is drawn: the library would leave out annotations that are still to be drawn. */
+	fill(): void {
+		if (!this.#isFilled) {
+			this.#isFilled = true;
+			void this.#fill();
+		}
 	}
 
 	blockContextMenu(): void {

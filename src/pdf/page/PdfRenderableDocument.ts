@@ -285,6 +285,9 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 	}
 
 	#publish(state: RenderableState): void {
+		if (this.#canvas.isReady()) {
+			this.#links?.fill();
+		}
 		this.#state.publish(state, this.#canvas.isReady() && (this.#isTextReady || this.#isTextMissing));
 	}
 

@@ -17,8 +17,6 @@ const transformOrigin = "100% 0%";
 const zIndexes: Readonly<Record<number, string>> = { [-1]: "15", 0: "10", 1: "5" };
 /** Part of a turn after which the page on top fades. */
 const fadePoint = 0.7;
-/** The shadow over the page that the previous one covers comes in with that page. */
-const upperShadowStartX = "-80%";
 
 /** A pile of pages: turning takes the top one away to the left, or puts it back. */
 export class StackView implements PagedView {
@@ -58,9 +56,6 @@ export class StackView implements PagedView {
 			!BrowserDetector.isBrowser("Firefox")
 		) {
 			this.#shadows = { upper: this.#createShadow("11"), lower: this.#createShadow("6") };
-			// Its right edge runs ahead of the page and would be a hard line on the text.
-			this.#shadows.upper.style.boxShadow = "none";
-			this.#shadows.upper.style.background = "linear-gradient(to left, transparent, #000 30%)";
 		}
 	}
 
@@ -86,7 +81,7 @@ export class StackView implements PagedView {
 		}
 		if (this.#shadows) {
 			const { upper, lower } = this.#shadows;
-			applyStyle(upper, { opacity: "0", transform: { x: upperShadowStartX } });
+			applyStyle(upper, { opacity: "0" });
 			applyStyle(lower, { opacity: String(this.#options.pageTurnShadowMaxOpacity) });
 		}
 		this.#turns.endTurns();
@@ -166,11 +161,7 @@ export class StackView implements PagedView {
 			if (isNext) {
 				add(lower, { opacity: full }, { opacity: "0" });
 			} else {
-				add(
-					upper,
-					{ opacity: "0", transform: { x: upperShadowStartX } },
-					{ opacity: full, transform: { x: "0%" } },
-				);
+				add(upper, { opacity: "0" }, { opacity: full });
 			}
 		}
 		return turn;

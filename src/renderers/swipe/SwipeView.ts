@@ -98,7 +98,7 @@ export class SwipeView implements PagedView {
 				// Pages of a spread touch each other in the middle.
 				classList.toggle(`${this.#parts.className}__container--left`, slot.distance % 2 === 0);
 			}
-			style.visibility = this.#getSpread(slot) === 0 ? "visible" : "hidden";
+			style.visibility = this.#getSpread(slot) === 0 && !slot.beyondEnd ? "visible" : "hidden";
 			style.transform = this.#getTransform(slot, 0);
 			style.willChange = "";
 		}
@@ -209,9 +209,9 @@ export class SwipeView implements PagedView {
 			: `translate(${shift}px, ${position}px)`;
 	}
 
-	/** With a layer of its own a page moves without being drawn again. */
+	/** With a layer of its own a page moves without being drawn again. Where there is no page there is no paper. */
 	#prepareToMove(slot: PageSlot): void {
-		slot.container.style.visibility = "visible";
+		slot.container.style.visibility = slot.beyondEnd ? "hidden" : "visible";
 		slot.container.style.willChange = "transform";
 	}
 

@@ -10,7 +10,7 @@ import { EpubReaderPublication } from "../../../src/epub/publication/EpubReaderP
 import { SinglePageSwipeRenderer } from "../../../src/renderers/swipe/SinglePageSwipeRenderer.ts";
 import { type BookParts, createBook } from "../../containers/epub/createBook.ts";
 
-/** A book whose chapters hold these bodies, or are whole documents where they begin with "<html". */
+/** A book whose chapters hold these bodies, or are whole documents where they begin like one. */
 export function writeBook(chapters: Record<string, string>, parts: BookParts = {}): BookParts {
 	const names = Object.keys(chapters);
 	const writeItem = (name: string) => {
@@ -29,7 +29,7 @@ export function writeBook(chapters: Record<string, string>, parts: BookParts = {
 }
 
 function writeDocument(text: string): string {
-	return text.startsWith("<html") || text.startsWith("<svg")
+	return /^<(?:html|svg|\?xml)/.test(text)
 		? text
 		: `<html xmlns="http://www.w3.org/1999/xhtml"><head><title>Chapter</title></head><body>${text}</body></html>`;
 }

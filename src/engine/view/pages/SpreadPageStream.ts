@@ -40,14 +40,18 @@ export class SpreadPageStream extends PageStream {
 	/** The view compares pages by identity. */
 	readonly #slotPages = new WeakMap<IRenderableDocumentPage, SpreadSlotPage>();
 	readonly #blankPages = new Map<number, BlankPage>();
+	readonly #formerPage: SpreadSlotPage | null;
 
+	/** The former page is where the reader was when the pages were laid out anew: it keeps its side. */
 	constructor(
 		model: IReaderViewModel,
 		renderer: IRenderer,
 		contents: PageStreamContents,
 		honourCenter: boolean,
+		formerPage: IRenderableDocumentPage | null = null,
 	) {
 		super(model, renderer, contents);
+		this.#formerPage = formerPage instanceof SpreadSlotPage ? formerPage : null;
 		this.#direction = model.getPageProgressionDirection() ?? ReaderViewPageProgressionDirection.LTR;
 		this.#assignedSlots = assignSpreadSlots(
 			this.readerDocuments.map((document) => document.getSourceContentDocument()),
@@ -110,7 +114,9 @@ export class SpreadPageStream extends PageStream {
 	}
 
 	async loadPageByContentLocation(location: IContentLocation): Promise<IRenderableDocumentPage> {
-		return this.#place(await this.loadDocumentPageByLocation(location));
+		const page = await this.loadDocumentPageByLocation(location);
+		this.#keepFormerSlot(page);
+		return this.#place(page);
 	}
 
 	async loadPageByReaderDocumentPageIndex(
@@ -172,6 +178,16 @@ export class SpreadPageStream extends PageStream {
 			this.#slotPages.set(page, slotPage);
 		}
 		return slotPage;
+	}
+
+	#keepFormerSlot(page: IRenderableDocumentPage): void {
+		const documentIndex = this.getDocumentIndex(page);
+		const slot = this.#formerPage?.getSpreadSlot();
+		const isSameDocument = this.#formerPage?.getReaderDocument() === page.getReaderDocument();
+		const isUndecided = !this.#firstSlots.has(documentIndex) && !this.#assignedSlots[documentIndex];
+		if (isSameDocument && isUndecided && (slot === "LEFT" || slot === "RIGHT")) {
+			this.#firstSlots.set(documentIndex, getSlotOfPage(slot, page.getPageIndex(), this.#direction));
+		}
 	}
 
 	/** Decided once for each document, by what is known of its neighbours at that time. */

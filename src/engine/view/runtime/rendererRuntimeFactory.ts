@@ -5,7 +5,7 @@ import type { PageStream } from "../pages/PageStream.ts";
 import { SinglePageStream } from "../pages/SinglePageStream.ts";
 import { SpreadPageStream } from "../pages/SpreadPageStream.ts";
 import type { IReaderViewModel, RendererRuntimeEntry } from "../readerViewModelTypes.ts";
-import type { Dimensions } from "../renderableTypes.ts";
+import type { Dimensions, IRenderableDocumentPage } from "../renderableTypes.ts";
 import type { IRenderer } from "../rendererTypes.ts";
 import { RendererRuntimeContainer } from "./RendererRuntimeContainer.ts";
 import { RendererRuntimeHost } from "./RendererRuntimeHost.ts";
@@ -59,5 +59,18 @@ function createPageStream(
 	const spreadMode = renderer.getSpreadMode();
 	return spreadMode === RendererSpreadMode.SINGLE_PAGE
 		? new SinglePageStream(model, renderer, contents)
-		: new SpreadPageStream(model, renderer, contents, spreadMode !== RendererSpreadMode.TWO_PAGES);
+		: new SpreadPageStream(
+				model,
+				renderer,
+				contents,
+				spreadMode !== RendererSpreadMode.TWO_PAGES,
+				findPageAtReadingPosition(model),
+			);
+}
+
+/** A place between two pages belongs to the second. */
+function findPageAtReadingPosition(model: IReaderViewModel): IRenderableDocumentPage | null {
+	const position = model.getReadingPosition();
+	const pages = [...model.getVisiblePages()].reverse();
+	return (position && pages.find((page) => page.getRangeContentLocation().contains(position))) ?? null;
 }

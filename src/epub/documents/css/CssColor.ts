@@ -33,6 +33,12 @@ export class CssColor {
 		return this.rgb ?? hslToRgb(this.hsl ?? [0, 0, 0]);
 	}
 
+	/** Between 0 and 255, as eyes see it. */
+	getBrightness(): number {
+		const [red, green, blue] = this.toRgb();
+		return 0.299 * red + 0.587 * green + 0.114 * blue;
+	}
+
 	toString(): string {
 		if (this.alpha === 0) {
 			return "transparent";

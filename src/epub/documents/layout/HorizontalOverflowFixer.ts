@@ -13,6 +13,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
+import { shrinkRoom } from "./scaledBlocks.ts";
 
 const fontSizeAttribute = "data-lumestra-horizontal-overflow-font-size";
 const tolerance = 1;
@@ -131,7 +132,8 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 		}
 		const scale = availableWidth / rect.width;
 		const shift = Math.abs(shiftLeft) < smallestShift ? "" : `translateX(${shiftLeft}px) `;
-		setImportant(element, { "transform-origin": "left center", transform: `${shift}scale(${scale})` });
+		setImportant(element, { "transform-origin": "left top", transform: `${shift}scale(${scale})` });
+		shrinkRoom(element, scale);
 		this.#isMitigated ||= scale < noticeableScale;
 		return true;
 	}

@@ -20,10 +20,10 @@ export class MarginOverflowFixer implements IDocumentProcessor {
 		const naturalWidth = clientWidthOf(element);
 		restore();
 		setImportant(element, { "margin-left": "0px", "margin-right": "0px" });
-		const excess = clientWidthOf(element) - naturalWidth - 1;
-		if (excess > 0) {
-			const newLeft = (left * excess) / sum;
-			setImportant(element, { "margin-left": `${newLeft}px`, "margin-right": `${excess - newLeft}px` });
+		const newSum = Math.min(clientWidthOf(element) - naturalWidth - 1, sum);
+		if (newSum > 0) {
+			const newLeft = (left * newSum) / sum;
+			setImportant(element, { "margin-left": `${newLeft}px`, "margin-right": `${newSum - newLeft}px` });
 		}
 	}
 }

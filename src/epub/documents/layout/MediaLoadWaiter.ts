@@ -1,4 +1,4 @@
-import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
+import { getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { createBlankSvgImageDataUri, waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
@@ -34,13 +34,17 @@ export class MediaLoadWaiter implements IDocumentProcessor {
 }
 
 async function waitForImage(image: HTMLImageElement): Promise<() => void> {
-	const width = takeSizeAttribute(image, "width");
-	const height = takeSizeAttribute(image, "height");
+	const width = readSizeAttribute(image, "width");
+	const height = readSizeAttribute(image, "height");
 	if (width !== null && height !== null) {
 		return () => {};
 	}
 	await waitUntilLoaded(image);
-	return completeSize(image, width, height, { width: image.width, height: image.height });
+	const { offsetWidth, offsetHeight, naturalWidth, naturalHeight } = image;
+	const isShown = offsetWidth > 0 && offsetHeight > 0;
+	// Shown, a part of the column's width counts as the pixels that it makes.
+	const size = isShown ? image : { width: naturalWidth, height: naturalHeight };
+	return completeSize(image, width, height, { width: size.width, height: size.height });
 }
 
 function waitUntilLoaded(image: HTMLImageElement): Promise<void> {
@@ -48,8 +52,8 @@ function waitUntilLoaded(image: HTMLImageElement): Promise<void> {
 }
 
 async function waitForVideo(video: HTMLVideoElement): Promise<() => void> {
-	const width = takeSizeAttribute(video, "width");
-	const height = takeSizeAttribute(video, "height");
+	const width = readSizeAttribute(video, "width");
+	const height = readSizeAttribute(video, "height");
 	const [posterSize] = await Promise.all([preparePoster(video), waitForMetadata(video)]);
 	const { videoWidth, videoHeight } = video;
 	const size = videoWidth && videoHeight ? { width: videoWidth, height: videoHeight } : posterSize;
@@ -96,18 +100,14 @@ function getPlaceholderSize(video: HTMLVideoElement): Dimensions {
 	return { width: defaultHeight * defaultVideoRatio, height: defaultHeight };
 }
 
-/** Removes what is no length in pixels. */
-function takeSizeAttribute(element: Element, name: "width" | "height"): SizeAttribute {
+/** Null for what is no length in pixels. */
+function readSizeAttribute(element: Element, name: "width" | "height"): SizeAttribute {
 	const value = getAttribute(element, name);
 	if (value === null) {
 		return null;
 	}
 	const size = Number.parseFloat(value);
-	if (size >= 0 && !value.trim().endsWith("%")) {
-		return size;
-	}
-	removeAttribute(element, name);
-	return null;
+	return size >= 0 && !value.trim().endsWith("%") ? size : null;
 }
 
 /** What is missing follows from the other side and the proportions. */

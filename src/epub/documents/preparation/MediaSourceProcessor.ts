@@ -106,7 +106,9 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 		const href = getAttributeNS(element, namespace, "href");
 		const imgSource = href?.startsWith("#") ? null : this.#createRecord(href, null);
 		if (imgSource) {
-			removeAttributeNS(element, namespace, "href");
+			// Careful books write both, and a browser would take the one that is left.
+			removeAttributeNS(element, XmlNamespace.XLINK, "href");
+			removeAttributeNS(element, null, "href");
 		}
 		this.#addEntry({ category: MediaTypeCategory.IMAGE, element, tagName: "image", sources: [], imgSource });
 	}

@@ -1,7 +1,9 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
 import {
+	childNodesOf,
 	createHtmlElement,
 	getAttribute,
+	nodeTypeOf,
 	removeAttribute,
 	rootOf,
 	setAttribute,
@@ -60,6 +62,16 @@ export class StylesheetCollector implements IDocumentProcessor {
 		this.#documentUrl = documentUrl;
 		job.setExtraCssBeforeHandler(receiverOf(this.#extraBefore, null));
 		job.setExtraCssAfterHandler(receiverOf(this.#extraAfter, null));
+	}
+
+	/** What instructions in front of the root link to comes first. */
+	init(document: Document): void {
+		for (const instruction of findStylesheetInstructions(document)) {
+			const { type = "text/css", href, media = null, alternate } = instruction;
+			if (href && type === MediaType.TEXT_CSS && alternate !== "yes") {
+				this.#addLink(href, media);
+			}
+		}
 	}
 
 	leaveElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
@@ -206,4 +218,20 @@ function readDataUrl(url: string): string {
 	return /base64\s*$/i.test(url.slice(0, comma))
 		? BomAwareTextDecoder.getInstance().decode(Base64.decode(text))
 		: text;
+}
+
+/** The fields of each `<?xml-stylesheet …?>`, which the HTML parser reads as a comment. */
+function findStylesheetInstructions(document: Document): Partial<Record<string, string>>[] {
+	return Array.from(childNodesOf(document)).flatMap((node) => {
+		const type = nodeTypeOf(node);
+		if (type !== Node.PROCESSING_INSTRUCTION_NODE && type !== Node.COMMENT_NODE) {
+			return [];
+		}
+		const { data } = node as CharacterData;
+		const text = type === Node.COMMENT_NODE ? data : `?${(node as ProcessingInstruction).target} ${data}`;
+		const fields = text.matchAll(/\s([\w-]+)\s*=\s*(["'])(.*?)\2/gs);
+		return /^\?xml-stylesheet\s/.test(text)
+			? [Object.fromEntries(Array.from(fields, ([, name, , value]) => [name, value]))]
+			: [];
+	});
 }

@@ -20,6 +20,15 @@ export class DataAttributeStripper implements IDocumentProcessor {
 	}
 }
 
+/** On a page nothing can be unfolded: the text behind it is cut already. */
+export class DetailsOpener implements IDocumentProcessor {
+	leaveElement(element: Element, localName: string): void {
+		if (localName === "details") {
+			setAttribute(element, "open", "");
+		}
+	}
+}
+
 /** Media play when their page is shown, not when it is loaded. */
 export class AutoplayProcessor implements IDocumentProcessor {
 	leaveElement(element: Element, localName: string): void {

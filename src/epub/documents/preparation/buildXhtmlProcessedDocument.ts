@@ -15,7 +15,9 @@ import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./acce
 import { AutoplayProcessor, ControlsListProcessor, DataAttributeStripper } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
+import { DrawingInkProcessor } from "./DrawingInkProcessor.ts";
 import { ensureHead } from "./ensureHead.ts";
+import { getPalette } from "./getPalette.ts";
 import { HeadFilterProcessor, ViewportProcessor } from "./headProcessors.ts";
 import { type IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
@@ -80,6 +82,9 @@ export function buildXhtmlProcessedDocument(
 			math,
 			new MathFenceProcessor(),
 		]);
+		if (getPalette(readerDocument, context, options)) {
+			transformer.addProcessors([new DrawingInkProcessor()]);
+		}
 		const { enableTextSplit, maxTextNodeLength } = options.textSplitOptions;
 		if (forPagination && enableTextSplit) {
 			transformer.addProcessors([new TextSplitProcessor(maxTextNodeLength)]);

@@ -7,7 +7,7 @@ export const htmlAttributes = names(`
 	align alt autoplay border cite class colspan content controls controlslist coords datetime default
 	dir draggable frameborder headers height hidden high href hreflang http-equiv ibooks:readaloud
 	ibooks:readaloud-turn-style ibooks:pause-readaloud id kind label lang loop low marginheight
-	marginwidth max media min muted name optimum playsinline poster rel reversed role rowspan scope
+	marginwidth max media min muted name open optimum playsinline poster rel reversed role rowspan scope
 	scrolling shape sizes span src srclang start style summary title translate usemap value width xml:id
 	xml:lang
 `);

@@ -5,6 +5,7 @@ import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElemen
 import { createMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { IFrameMessageType, type InitMessage, type PageNotification } from "../scripted/iframeMessages.ts";
+import { ContentHeightWatcher } from "../view/ContentHeightWatcher.ts";
 import { installBackgroundImages } from "./backgroundImages.ts";
 import { ChildIframes } from "./ChildIframes.ts";
 import { ClickReporter } from "./ClickReporter.ts";
@@ -20,7 +21,6 @@ import {
 import { callBehaviours, createElementBehaviours } from "./elementBehaviours.ts";
 import { installEpubReadingSystem } from "./epubReadingSystem.ts";
 import { emulateFormSubmission } from "./formSubmission.ts";
-import { HeightReporter } from "./HeightReporter.ts";
 import type { HostChannel } from "./HostChannel.ts";
 import { ImageSourceProxy } from "./ImageSourceProxy.ts";
 import { installRequestShim } from "./IntraPublicationXMLHttpRequest.ts";
@@ -52,7 +52,7 @@ export class RuntimeDocument {
 	readonly #highlighter: MediaOverlayElementHighlighter;
 	readonly #clicks: ClickReporter;
 	readonly #pointers: PointerReporter;
-	readonly #height: HeightReporter;
+	readonly #height: ContentHeightWatcher;
 	readonly #endLoading: (areScriptsDisabled: boolean) => void;
 	#behaviours: IElementBehaviour[] = [];
 
@@ -100,7 +100,10 @@ export class RuntimeDocument {
 		this.#pointers = new PointerReporter(interceptor, host, init);
 		this.#clicks = new ClickReporter(interceptor, host);
 		reportKeys(interceptor, host);
-		this.#height = new HeightReporter(root, host, init.needsReflowableLayoutFixes);
+		this.#height = new ContentHeightWatcher(root, {
+			isAsHighAsContent: init.needsReflowableLayoutFixes,
+			onHeight: (height) => host.notify({ type: IFrameMessageType.CONTENT_HEIGHT, height }),
+		});
 	}
 
 	/** Whatever fails, the reader gets to see the document. */

@@ -10,7 +10,8 @@ import {
 import { Logger } from "../../../core/logging/Logger.ts";
 import { readImageSource } from "../behaviours/mediaSources.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
-import { createLayoutFixes } from "../layout/layoutFixes.ts";
+import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
+import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import { ContentDocumentTransformer } from "../preparation/ContentDocumentTransformer.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { createNode } from "./domRecords.ts";
@@ -84,11 +85,10 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 		// A video without a poster would get a black one.
 		await waitAtMost(posterTimeoutMs, Promise.all(videos.map((video) => images.waitForSource(video))));
 	}
-	for (const processors of createLayoutFixes()) {
-		const transformer = new ContentDocumentTransformer();
-		transformer.addProcessors(processors);
-		await transformer.transform(document);
-	}
+	const transformer = new ContentDocumentTransformer();
+	transformer.addProcessors([new MediaLoadWaiter()]);
+	await transformer.transform(document);
+	fitDocumentIntoWidth(document, []);
 }
 
 async function waitAtMost(timeoutMs: number, work: Promise<unknown>): Promise<void> {

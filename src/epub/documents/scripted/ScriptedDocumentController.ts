@@ -9,7 +9,7 @@ import type {
 import type { IEpubLocatorContext } from "../../contracts.ts";
 import type { EpubPublicationStorage, StorageChange } from "../EpubPublicationStorage.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { fitIframeIntoPage, setIframeHeight } from "../view/iframeHeight.ts";
+import { followContentHeight } from "../view/iframeHeight.ts";
 import { IFrameMessageType, type PageNotification } from "./iframeMessages.ts";
 import { type MessageFields, readFields, readNumber } from "./messageFields.ts";
 import { ScriptedDocumentEvents } from "./ScriptedDocumentEvents.ts";
@@ -107,7 +107,12 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 				this.#controlPlayer(message.action);
 				break;
 			case IFrameMessageType.CONTENT_HEIGHT:
-				this.#setContentHeight(readNumber(message.height));
+				followContentHeight(
+					this.#parts.iframe,
+					this.#parts.processedDocument,
+					readNumber(message.height),
+					this.#parts.isAsHighAsContent,
+				);
 				break;
 			case IFrameMessageType.KEYBOARD_EVENT:
 				this.#events.emitKey(message);
@@ -157,17 +162,6 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 			(iframeId !== undefined && children.find((child) => child.getIframeId() === iframeId)) ||
 			processedDocument
 		);
-	}
-
-	#setContentHeight(height: number): void {
-		const { iframe, isAsHighAsContent, processedDocument } = this.#parts;
-		if (height <= 0 || processedDocument.getViewportDimensions()) {
-			return;
-		}
-		const isChanged = isAsHighAsContent ? setIframeHeight(iframe, height) : fitIframeIntoPage(iframe, height);
-		if (isChanged) {
-			this.#context.getRendererRuntime().onContentHeightChanged?.();
-		}
 	}
 
 	#controlPlayer(action: unknown): void {

@@ -12,14 +12,17 @@ import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { EpubFormatAdapterError } from "../EpubFormatAdapterError.ts";
 import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
-import { createLayoutFixes } from "../layout/layoutFixes.ts";
+import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
+import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
 } from "../preparation/ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
 import { IframeDocumentView } from "./IframeDocumentView.ts";
+import { followContentHeight } from "./iframeHeight.ts";
 import { createSameOriginBehaviourFactories } from "./sameOriginBehaviours.ts";
 
 /** Shows a document without scripts: the reader page reaches into it and makes it behave. */
@@ -30,6 +33,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	#backgroundColor: string | null = null;
 	#highlighter: MediaOverlayElementHighlighter | null = null;
 	#iframe: HTMLIFrameElement | null = null;
+	#heightWatcher: ContentHeightWatcher | null = null;
 	/** Raised at every load and removal: work begun under another number is stale. */
 	#generation = 0;
 
@@ -65,6 +69,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	override destroy(): void {
 		this.#generation++;
 		this.#highlighter?.destroy();
+		this.#heightWatcher?.destroy();
 		this.#behaviours.detach();
 		this.#behaviours.destroy();
 		this.#iframe = null;
@@ -114,7 +119,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 			this.#behaviours.applyToElementTree(root);
 			this.#behaviours.attach();
 			if (this.isAsHighAsContent()) {
-				fitHeightToContent(iframe, root);
+				this.#followContentHeight(iframe, root);
 			}
 		}
 		this.#highlighter?.setDocument(document);
@@ -138,6 +143,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	override onIframeRemoved(iframe: HTMLIFrameElement): void {
 		this.#highlighter?.setDocument(null);
 		this.#generation++;
+		this.#heightWatcher?.destroy();
 		this.#behaviours.detach();
 		iframe.style.visibility = "hidden";
 		this.#iframe = null;
@@ -148,10 +154,26 @@ export class SameOriginDocumentView extends IframeDocumentView {
 			await this.#transformLoadedDocument(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
 		}
 		if (this.#needsReflowableLayoutFixes) {
-			for (const processors of createLayoutFixes()) {
-				await this.#transformLoadedDocument(iframe, generation, processors);
-			}
+			await this.#transformLoadedDocument(iframe, generation, [new MediaLoadWaiter()]);
+			fitDocumentIntoWidth(
+				getLoadedDocument(iframe),
+				this.processedDocument.getNegativeMarginSelectors() ?? [],
+			);
 		}
+	}
+
+	#followContentHeight(iframe: HTMLIFrameElement, root: Element): void {
+		this.#heightWatcher?.destroy();
+		// A root is never lower than its window, so the window must be closed to find the height of a short chapter.
+		iframe.style.height = "0";
+		this.#heightWatcher = new ContentHeightWatcher(root, {
+			isAsHighAsContent: true,
+			// Without scripts only the reader changes anything: he opens what can be opened.
+			attributeNames: ["open"],
+			onHeight: (height) => followContentHeight(iframe, this.processedDocument, height, true),
+		});
+		this.#heightWatcher.reportInitialHeight();
+		this.#heightWatcher.watch();
 	}
 
 	async #transformLoadedDocument(
@@ -183,12 +205,6 @@ function getLoadedDocument(iframe: HTMLIFrameElement): Document {
 		throw new InternalError("SameOrigin onIframeLoaded: iframeElement.contentDocument not available!");
 	}
 	return iframe.contentDocument;
-}
-
-/** A root is never lower than its window, so the window must be closed to find the height of a short chapter. */
-function fitHeightToContent(iframe: HTMLIFrameElement, root: Element): void {
-	iframe.style.height = "0";
-	iframe.style.height = `${root.scrollHeight}px`;
 }
 
 function dropMeasures(iframe: HTMLIFrameElement): void {

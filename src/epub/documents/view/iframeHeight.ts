@@ -1,7 +1,28 @@
+import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+
 const reductionAttribute = "data-lumestra-iframe-scale-factor";
 
+/**
+ * Gives an iframe the height that its document asks for, and tells the renderer of the change. An iframe that isn't as
+ * high as its content is one page high.
+ */
+export function followContentHeight(
+	iframe: HTMLIFrameElement,
+	document: IProcessedDocument,
+	height: number,
+	isAsHighAsContent: boolean,
+): void {
+	if (height <= 0 || document.getViewportDimensions()) {
+		return;
+	}
+	const isChanged = isAsHighAsContent ? setIframeHeight(iframe, height) : fitIframeIntoPage(iframe, height);
+	if (isChanged) {
+		document.getContext().getRendererRuntime().onContentHeightChanged?.();
+	}
+}
+
 /** For an iframe that is as high as its document. Answers whether it had another height. */
-export function setIframeHeight(iframe: HTMLIFrameElement, height: number): boolean {
+function setIframeHeight(iframe: HTMLIFrameElement, height: number): boolean {
 	const style = `${Math.ceil(height)}px`;
 	const isChanged = iframe.style.height !== style;
 	iframe.style.height = style;
@@ -12,7 +33,7 @@ export function setIframeHeight(iframe: HTMLIFrameElement, height: number): bool
  * For an iframe that is one page high: a document that needs more room than that is made smaller as a whole, once.
  * Answers whether the iframe's height changed.
  */
-export function fitIframeIntoPage(iframe: HTMLIFrameElement, height: number): boolean {
+function fitIframeIntoPage(iframe: HTMLIFrameElement, height: number): boolean {
 	const room = iframe.offsetHeight;
 	if (height <= room + 1 || room === 0) {
 		return false;

@@ -7,7 +7,7 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { FontLoadWaiter } from "../../documents/layout/FontLoadWaiter.ts";
-import { fixNegativeMargins } from "../../documents/layout/fixNegativeMargins.ts";
+import { fitDocumentIntoWidth, fitIntoWidth } from "../../documents/layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../../documents/layout/MediaLoadWaiter.ts";
 import {
 	ContentDocumentTransformer,
@@ -16,8 +16,7 @@ import {
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { configureSameOriginIframe } from "../../documents/view/configureSameOriginIframe.ts";
 import { IframeDocumentView } from "../../documents/view/IframeDocumentView.ts";
-import { DeferredContent } from "./DeferredContent.ts";
-import { fixLayout } from "./fixLayout.ts";
+import { DeferredContent, isDeferred } from "./DeferredContent.ts";
 import { loadFontsAhead } from "./loadFontsAhead.ts";
 
 /** Lays a chapter out in a hidden frame of one page's size, where it is then cut into pages. */
@@ -38,7 +37,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			processedDocument.getNegativeMarginSelectors() ?? [],
-			(elements) => this.#fitIntoWidth(elements),
+			(elements) => this.#reportMitigation(fitIntoWidth(elements, { isDeferred })),
 		);
 	}
 
@@ -94,14 +93,14 @@ export class ReflowedDocumentView extends IframeDocumentView {
 			await this.#transform(iframe, generation, new FontLoadWaiter(this.#fontFamilyNames));
 		}
 		await this.#transform(iframe, generation, new MediaLoadWaiter());
-		const document = this.#getDocument(iframe, generation);
-		fixNegativeMargins(document, this.processedDocument.getNegativeMarginSelectors() ?? []);
-		this.#fitIntoWidth(root ? [root] : []);
+		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
+		this.#reportMitigation(
+			fitDocumentIntoWidth(this.#getDocument(iframe, generation), selectors, { isDeferred }),
+		);
 		deferredContent.hideMeasured();
 	}
 
-	#fitIntoWidth(elements: readonly Element[]): void {
-		const isMitigated = fixLayout(elements);
+	#reportMitigation(isMitigated: boolean): void {
 		if (isMitigated && !this.#isMitigated) {
 			this.#isMitigated = true;
 			Logger.logInfo(

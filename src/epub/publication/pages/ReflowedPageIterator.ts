@@ -8,6 +8,8 @@ import type {
 	PageIteratorContentLocation,
 } from "../../../engine/view/renderableTypes.ts";
 import type { DomPosition, IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
+import { forRootElement } from "../../documents/behaviours/behaviourFactories.ts";
+import { OpenDetailsBehaviour } from "../../documents/behaviours/OpenDetailsBehaviour.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import { mapDomPositionBackward, mapDomPositionForward } from "../../documents/dom/positionMapping.ts";
 import {
@@ -17,6 +19,7 @@ import {
 import type { EpubPublicationStorage } from "../../documents/EpubPublicationStorage.ts";
 import { createFitToViewportFactory } from "../../documents/layout/FitToViewportBehaviour.ts";
 import { createShrinkingElementFactory } from "../../documents/layout/ShrinkingElementBehaviour.ts";
+import { shrinkRoomOfPieces } from "../../documents/layout/scaledBlocks.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { createScriptedPageView } from "../../documents/scripted/scriptedViewPreparation.ts";
 import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
@@ -190,9 +193,11 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	#measureRemainingHeight(result: ReflowResult): number {
 		const { iframe, deferredContent } = this.#chapter;
 		const contentRoot = iframe.contentDocument && contentRootOf(iframe.contentDocument);
-		return result.breakOffset !== null && contentRoot
-			? Math.min(deferredContent.estimateHeight(contentRoot), this.#remainingHeight)
-			: 0;
+		if (result.breakOffset === null || !contentRoot) {
+			return 0;
+		}
+		shrinkRoomOfPieces(contentRoot);
+		return Math.min(deferredContent.estimateHeight(contentRoot), this.#remainingHeight);
 	}
 
 	/** Of the page that was cut last. */
@@ -242,6 +247,8 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			[],
 			false,
 		);
+		view.addBehaviourFactory(forRootElement((root) => new OpenDetailsBehaviour(root)));
+		view.addBehaviourFactory(forRootElement((root) => ({ attach: () => shrinkRoomOfPieces(root) })));
 		const { shrunkElements, shrinkAmountRequiredPx, shrinkAmountRegisteredPx } = result;
 		if (shrunkElements.length > 0) {
 			view.addBehaviourFactory(createShrinkingElementFactory(shrunkElements.length === 1));

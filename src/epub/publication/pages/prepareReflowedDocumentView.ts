@@ -3,6 +3,7 @@ import {
 	type IEpubLocatorContext,
 	type IEpubReaderPublicationOptions,
 } from "../../contracts.ts";
+import { DetailsOpener } from "../../documents/preparation/attributeProcessors.ts";
 import { ContentSecurityPolicyProcessor } from "../../documents/preparation/ContentSecurityPolicyProcessor.ts";
 import { ElementWhitelistProcessor } from "../../documents/preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
@@ -59,6 +60,7 @@ export async function prepareReflowedDocumentView(
 		processedDocument.transformDocument([
 			new ElementWhitelistProcessor(options.elementWhitelistOptions),
 			new ContentSecurityPolicyProcessor(firefoxCspConnectDomains, allowRemote ? remotePolicy : null),
+			new DetailsOpener(),
 		]),
 		loadImageSources(processedDocument, false, allowRemote),
 	]);

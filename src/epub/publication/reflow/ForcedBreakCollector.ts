@@ -19,88 +19,90 @@ export function replaceMarker(marker: Element, text: string): void {
 
 /** Collects the page ends that the book or the host demands, until the page is full. */
 export class ForcedBreakCollector {
-	private uselessMarker: Element | null = null;
+	#uselessMarker: Element | null = null;
+	readonly #config: ReflowEngineConfig;
+	readonly #state: ReflowRunState;
 
-	constructor(
-		private readonly config: ReflowEngineConfig,
-		private readonly state: ReflowRunState,
-	) {}
+	constructor(config: ReflowEngineConfig, state: ReflowRunState) {
+		this.#config = config;
+		this.#state = state;
+	}
 
 	/** A marker that no page can end at. The walk leaves it out. */
 	isUselessMarker(node: Node): boolean {
-		return node === this.uselessMarker;
+		return node === this.#uselessMarker;
 	}
 
 	/** Takes such a marker away, as it would count as content before the next page end. */
 	finishNode(node: Node): void {
-		if (this.uselessMarker && node === this.uselessMarker) {
-			replaceMarker(this.uselessMarker, removedMarkerText);
-			this.uselessMarker = null;
+		if (this.#uselessMarker && node === this.#uselessMarker) {
+			replaceMarker(this.#uselessMarker, removedMarkerText);
+			this.#uselessMarker = null;
 		}
 	}
 
 	collectBefore(element: Element): void {
-		const { rootScope } = this.state;
-		if (!this.state.isSeeking() || !rootScope) {
+		const { rootScope } = this.#state;
+		if (!this.#state.isSeeking() || !rootScope) {
 			return;
 		}
-		const rfElement = this.config.getRfElement(element);
-		const markerMode = this.detect((plugin) => plugin.detectForcedBreakMarker?.(rfElement, rootScope.isXml));
+		const rfElement = this.#config.getRfElement(element);
+		const markerMode = this.#detect((plugin) => plugin.detectForcedBreakMarker?.(rfElement, rootScope.isXml));
 		if (markerMode !== null) {
-			this.collectMarker(element, markerMode, rootScope);
+			this.#collectMarker(element, markerMode, rootScope);
 		}
-		const mode = this.detect((plugin) => plugin.detectForcedBreakBefore(rfElement, rootScope.isXml));
+		const mode = this.#detect((plugin) => plugin.detectForcedBreakBefore(rfElement, rootScope.isXml));
 		if (mode !== null) {
 			const reached = climbToStart(element, rootScope.element);
-			this.add(reached && placeBefore(reached), describe(element, "before", mode), null, rootScope);
+			this.#add(reached && placeBefore(reached), describe(element, "before", mode), null, rootScope);
 		}
 	}
 
 	collectAfter(element: Element): void {
-		const { rootScope } = this.state;
-		if (!this.state.isSeeking() || !rootScope) {
+		const { rootScope } = this.#state;
+		if (!this.#state.isSeeking() || !rootScope) {
 			return;
 		}
-		const rfElement = this.config.getRfElement(element);
-		const mode = this.detect((plugin) => plugin.detectForcedBreakAfter(rfElement, rootScope.isXml));
+		const rfElement = this.#config.getRfElement(element);
+		const mode = this.#detect((plugin) => plugin.detectForcedBreakAfter(rfElement, rootScope.isXml));
 		if (mode !== null) {
 			const reached = climbToEnd(element, rootScope.element);
-			this.add(reached && placeAfter(reached), describe(element, "after", mode), null, rootScope);
+			this.#add(reached && placeAfter(reached), describe(element, "after", mode), null, rootScope);
 		}
 	}
 
 	/** A marker splits as few elements as it can: it moves to the end or the start of what it stands in. */
-	private collectMarker(element: Element, mode: string, rootScope: RootScope): void {
+	#collectMarker(element: Element, mode: string, rootScope: RootScope): void {
 		const root = rootScope.element;
 		const end = climbToEnd(element, root);
 		const start = climbToStart(element, root);
 		if (!end || !start) {
-			this.uselessMarker = element;
+			this.#uselessMarker = element;
 			return;
 		}
 		const place = depthUnder(root, end) < depthUnder(root, start) ? placeAfter(end) : placeBefore(start);
-		this.add(place, describe(element, "marker", mode), element, rootScope);
+		this.#add(place, describe(element, "marker", mode), element, rootScope);
 	}
 
-	private add(
+	#add(
 		place: BreakPlace | null,
 		forcedBreak: ForcedBreakInfo,
 		markerElement: Element | null,
 		rootScope: RootScope,
 	): void {
 		if (place) {
-			const shrinkingEnabled = this.state.walkState === WalkState.SEEKING_SHRINK_OVERFLOW;
-			this.state.forcedBreakPoints.push(
+			const shrinkingEnabled = this.#state.walkState === WalkState.SEEKING_SHRINK_OVERFLOW;
+			this.#state.forcedBreakPoints.push(
 				new ForcedBreakPoint(place, rootScope, shrinkingEnabled, forcedBreak, markerElement),
 			);
 		}
 	}
 
 	/** The answer of the first plugin that has one. */
-	private detect(
+	#detect(
 		ask: (plugin: ReflowEngineConfig["forcedBreakDetectors"][number]) => string | null | undefined,
 	): string | null {
-		for (const plugin of this.config.forcedBreakDetectors) {
+		for (const plugin of this.#config.forcedBreakDetectors) {
 			const mode = ask(plugin) ?? null;
 			if (mode !== null) {
 				return mode;

@@ -4,40 +4,41 @@ import type { IReflowContinuation, IReflowDocument, IReflowPageMeasurer } from "
 
 /** A chapter in a loaded frame that is exactly as large as one page. */
 export class IframeReflowDocument implements IReflowDocument {
-	private readonly pageMeasurer: IReflowPageMeasurer;
-	private isConsumed = false;
+	readonly #pageMeasurer: IReflowPageMeasurer;
+	#isConsumed = false;
+	readonly #iframe: HTMLIFrameElement;
+	readonly #continuation: IReflowContinuation | null;
 
-	constructor(
-		private readonly iframe: HTMLIFrameElement,
-		private readonly continuation: IReflowContinuation | null = null,
-	) {
-		this.pageMeasurer = new IframePageMeasurer(iframe);
+	constructor(iframe: HTMLIFrameElement, continuation: IReflowContinuation | null = null) {
+		this.#iframe = iframe;
+		this.#continuation = continuation;
+		this.#pageMeasurer = new IframePageMeasurer(iframe);
 	}
 
 	isEmpty(): boolean {
 		const root = this.getContentRootElement();
-		return this.isConsumed || !root || !firstChildOf(root);
+		return this.#isConsumed || !root || !firstChildOf(root);
 	}
 
 	mount(): void {}
 
 	getContentRootElement(): Element | null {
-		return this.iframe.contentDocument && bodyOf(this.iframe.contentDocument);
+		return this.#iframe.contentDocument && bodyOf(this.#iframe.contentDocument);
 	}
 
 	getPageMeasurer(): IReflowPageMeasurer {
-		return this.pageMeasurer;
+		return this.#pageMeasurer;
 	}
 
 	getLastNode(): Node | null {
-		return this.continuation?.getLastNode() ?? null;
+		return this.#continuation?.getLastNode() ?? null;
 	}
 
 	layOutMore(): boolean {
-		return this.continuation?.layOutMore() ?? false;
+		return this.#continuation?.layOutMore() ?? false;
 	}
 
 	onAllContentConsumed(): void {
-		this.isConsumed = true;
+		this.#isConsumed = true;
 	}
 }

@@ -7,23 +7,26 @@ import type { ReflowScope } from "./scopes/ReflowScope.ts";
 
 /** Finds the leaf that crosses the end of the page, and ends the walk soon after it. */
 export class OverflowDetector {
-	constructor(
-		private readonly config: ReflowEngineConfig,
-		private readonly state: ReflowRunState,
-	) {}
+	readonly #config: ReflowEngineConfig;
+	readonly #state: ReflowRunState;
+
+	constructor(config: ReflowEngineConfig, state: ReflowRunState) {
+		this.#config = config;
+		this.#state = state;
+	}
 
 	/** Called with every scope as it closes. */
 	checkClosedScope(scope: ReflowScope): void {
 		if (scope.isLeaf() && (!(scope instanceof ParentScope) || scope.isDisplayed())) {
-			this.lookAhead(scope);
+			this.#lookAhead(scope);
 		}
-		if (this.state.isSeeking() && scope.isDisplayed()) {
-			this.seekOverflow(scope);
+		if (this.#state.isSeeking() && scope.isDisplayed()) {
+			this.#seekOverflow(scope);
 		}
 	}
 
-	private lookAhead(leaf: ReflowScope): void {
-		const { state } = this;
+	#lookAhead(leaf: ReflowScope): void {
+		const state = this.#state;
 		if (state.walkState !== WalkState.LOOKAHEAD) {
 			return;
 		}
@@ -38,8 +41,9 @@ export class OverflowDetector {
 		}
 	}
 
-	private seekOverflow(scope: ReflowScope): void {
-		const { config, state } = this;
+	#seekOverflow(scope: ReflowScope): void {
+		const config = this.#config;
+		const state = this.#state;
 		if (state.walkState === WalkState.SEEKING_OVERFLOW) {
 			if (!scope.isLeaf() || !scope.isOverflowing(false)) {
 				return;

@@ -27,10 +27,10 @@ const engineOptions: ReflowEngineOptions = {
  * is left moves up, so each run costs one layout.
  */
 export class ReflowEngine {
-	private readonly config: ReflowEngineConfig;
+	readonly #config: ReflowEngineConfig;
 
 	constructor(plugins: readonly IReflowPlugin[]) {
-		this.config = new ReflowEngineConfig(plugins, engineOptions);
+		this.#config = new ReflowEngineConfig(plugins, engineOptions);
 	}
 
 	/** Takes the next page out of the document; null when nothing is left. */
@@ -49,33 +49,33 @@ export class ReflowEngine {
 		try {
 			let result: ReflowResult | null = null;
 			while (!result) {
-				const state = this.readPage(document, root);
+				const state = this.#readPage(document, root);
 				const needsMore = !state.isDone() && document.layOutMore();
-				result = needsMore ? null : this.cutPage(document, state);
+				result = needsMore ? null : this.#cutPage(document, state);
 			}
 			return result;
 		} finally {
 			releaseMeasuringRange(root.ownerDocument);
-			this.config.forgetStyles();
+			this.#config.forgetStyles();
 		}
 	}
 
-	private readPage(document: IReflowDocument, root: HTMLElement): ReflowRunState {
+	#readPage(document: IReflowDocument, root: HTMLElement): ReflowRunState {
 		const state = new ReflowRunState();
 		const builder = new ScopeTreeBuilder(
-			this.config,
+			this.#config,
 			state,
 			document.getPageMeasurer(),
-			new OverflowDetector(this.config, state),
-			new ForcedBreakCollector(this.config, state),
+			new OverflowDetector(this.#config, state),
+			new ForcedBreakCollector(this.#config, state),
 		);
 		walkNodes(builder, root, document.getLastNode() ?? root, root);
 		return state;
 	}
 
 	/** Null when more had to be laid out for it, so that the page must be read again. */
-	private cutPage(document: IReflowDocument, state: ReflowRunState): ReflowResult | null {
-		const { config } = this;
+	#cutPage(document: IReflowDocument, state: ReflowRunState): ReflowResult | null {
+		const config = this.#config;
 		const { rootScope, walkState } = state;
 		if (!rootScope) {
 			throw new ReflowEngineError(ReflowEngineErrorType.ROOT_ELEMENT_NOT_FOUND);

@@ -54,25 +54,25 @@ export class ReflowEngineConfig {
 	readonly shrinkPenalizers: IShrinkPenalizer[] = [];
 	readonly shrinkDetectors: IShrinkDetector[] = [];
 	readonly minBreakPointSearchRatio: number;
-	private rfElementCache: RfElementCache;
+	#rfElementCache: RfElementCache;
 
 	constructor(
 		plugins: readonly IReflowPlugin[],
 		readonly options: ReflowEngineOptions = {},
 	) {
 		this.minBreakPointSearchRatio = options.minBreakPointSearchRatio ?? 1;
-		this.rfElementCache = new RfElementCache(options.forceCachedRfElement === true);
+		this.#rfElementCache = new RfElementCache(options.forceCachedRfElement === true);
 		for (const plugin of plugins) {
 			plugin.install(this);
 		}
 	}
 
 	getRfElement(element: Element): RfElement {
-		return this.rfElementCache.getRfElement(element);
+		return this.#rfElementCache.getRfElement(element);
 	}
 
 	forgetStyles(): void {
-		this.rfElementCache = new RfElementCache(this.options.forceCachedRfElement === true);
+		this.#rfElementCache = new RfElementCache(this.options.forceCachedRfElement === true);
 	}
 
 	getFragmentationPenalty(node: Node, nodesBelow: readonly Node[], isXml: boolean): number {
@@ -120,15 +120,15 @@ export class ReflowEngineConfig {
 
 	getElementFragmenter(element: Element, offset: number): IElementFragmenter {
 		const isFragmenter = (plugin: IElementFragmenter) => plugin.isFragmenterForElement(element, offset);
-		return findOrInstall(this.elementFragmenters, isFragmenter, () => this.installDefaultFragmenter());
+		return findOrInstall(this.elementFragmenters, isFragmenter, () => this.#installDefaultFragmenter());
 	}
 
 	getTextFragmenter(text: Text, offset: number): ITextFragmenter {
 		const isFragmenter = (plugin: ITextFragmenter) => plugin.isFragmenterForText(text, offset);
-		return findOrInstall(this.textFragmenters, isFragmenter, () => this.installDefaultFragmenter());
+		return findOrInstall(this.textFragmenters, isFragmenter, () => this.#installDefaultFragmenter());
 	}
 
-	private installDefaultFragmenter(): DefaultFragmenterPlugin {
+	#installDefaultFragmenter(): DefaultFragmenterPlugin {
 		const plugin = new DefaultFragmenterPlugin();
 		plugin.install(this);
 		return plugin;

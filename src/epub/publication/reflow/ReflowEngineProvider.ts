@@ -18,19 +18,19 @@ import type { IReflowPlugin } from "./reflowPluginTypes.ts";
 
 /** Holds the engine of a publication. Page iterators keep the one they started with. */
 export class ReflowEngineProvider {
-	private engine: ReflowEngine;
+	#engine: ReflowEngine;
 
 	constructor(plugins?: OptionsPatch<ReflowPluginOptions> | null) {
-		this.engine = createEngine(plugins);
+		this.#engine = createEngine(plugins);
 	}
 
 	getReflowEngine(): ReflowEngine {
-		return this.engine;
+		return this.#engine;
 	}
 
 	/** Replaces the engine after the publication's options changed. */
 	setPluginOptions(plugins?: OptionsPatch<ReflowPluginOptions> | null): void {
-		this.engine = createEngine(plugins);
+		this.#engine = createEngine(plugins);
 	}
 }
 

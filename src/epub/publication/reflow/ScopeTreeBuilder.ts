@@ -1,8 +1,8 @@
 import { boxOf, isElement, localNameOf, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
 import { isMedia, measuringRange } from "./dom/measuringRange.ts";
-import { hasInk } from "./dom/nodes.ts";
 import type { NodeVisitor } from "./dom/nodeWalk.ts";
 import type { RfElement } from "./dom/RfElement.ts";
+import { hasInk } from "./dom/visibility.ts";
 import type { ForcedBreakCollector } from "./ForcedBreakCollector.ts";
 import type { OverflowDetector } from "./OverflowDetector.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
@@ -25,157 +25,168 @@ const longText = 1000;
 
 /** Builds the scopes of one page while the walk goes through it. */
 export class ScopeTreeBuilder implements NodeVisitor {
-	private current: ParentScope | null = null;
+	#current: ParentScope | null = null;
 	/** The run of inline content that is open. */
-	private run: RangeScope | null = null;
-	private hiddenElement: Element | null = null;
-	private objectInLine: Element | null = null;
-	private inlineElements = 0;
+	#run: RangeScope | null = null;
+	#hiddenElement: Element | null = null;
+	#objectInLine: Element | null = null;
+	#inlineElements = 0;
+	readonly #config: ReflowEngineConfig;
+	readonly #state: ReflowRunState;
+	readonly #pageMeasurer: IReflowPageMeasurer;
+	readonly #overflow: OverflowDetector;
+	readonly #forcedBreaks: ForcedBreakCollector;
 
 	constructor(
-		private readonly config: ReflowEngineConfig,
-		private readonly state: ReflowRunState,
-		private readonly pageMeasurer: IReflowPageMeasurer,
-		private readonly overflow: OverflowDetector,
-		private readonly forcedBreaks: ForcedBreakCollector,
-	) {}
+		config: ReflowEngineConfig,
+		state: ReflowRunState,
+		pageMeasurer: IReflowPageMeasurer,
+		overflow: OverflowDetector,
+		forcedBreaks: ForcedBreakCollector,
+	) {
+		this.#config = config;
+		this.#state = state;
+		this.#pageMeasurer = pageMeasurer;
+		this.#overflow = overflow;
+		this.#forcedBreaks = forcedBreaks;
+	}
 
 	enterElement(element: HTMLElement): boolean {
-		if (!this.run) {
-			this.forcedBreaks.collectBefore(element);
+		if (!this.#run) {
+			this.#forcedBreaks.collectBefore(element);
 		}
-		if (this.forcedBreaks.isUselessMarker(element)) {
-			return this.state.isDone();
+		if (this.#forcedBreaks.isUselessMarker(element)) {
+			return this.#state.isDone();
 		}
-		const rfElement = this.config.getRfElement(element);
-		if (!this.current) {
-			this.openRoot(element, rfElement);
+		const rfElement = this.#config.getRfElement(element);
+		if (!this.#current) {
+			this.#openRoot(element, rfElement);
 		} else if (rfElement.isHidden()) {
 			// Inside a run, what is hidden does not part the text around it: ruby has such elements at every word.
-			this.hiddenElement = element;
-			if (!this.run) {
-				new HiddenScope(this.config, this.current, element);
+			this.#hiddenElement = element;
+			if (!this.#run) {
+				new HiddenScope(this.#config, this.#current, element);
 			}
 		} else {
-			this.openElement(element, rfElement, this.current);
+			this.#openElement(element, rfElement, this.#current);
 		}
-		return this.state.isDone();
+		return this.#state.isDone();
 	}
 
 	descendInto(element: HTMLElement): boolean {
-		const { current } = this;
-		const isSkipped = element === this.hiddenElement || element === this.objectInLine;
-		if (!current || isSkipped || this.forcedBreaks.isUselessMarker(element)) {
+		const current = this.#current;
+		const isSkipped = element === this.#hiddenElement || element === this.#objectInLine;
+		if (!current || isSkipped || this.#forcedBreaks.isUselessMarker(element)) {
 			return false;
 		}
-		const rfElement = current.element === element ? current.rfElement : this.config.getRfElement(element);
+		const rfElement = current.element === element ? current.rfElement : this.#config.getRfElement(element);
 		// An empty box may be the parent of absolute ones.
 		const mayShowContent = current.isDisplayed() || current.rfElement.getStyle("overflowY") === "visible";
 		return (
 			mayShowContent &&
-			(this.config.isElementFragmentable(rfElement, current.root.isXml) || isEndlessBlock(element, current))
+			(this.#config.isElementFragmentable(rfElement, current.root.isXml) || isEndlessBlock(element, current))
 		);
 	}
 
 	leaveElement(element: HTMLElement, childrenWalked: boolean): boolean {
-		if (this.forcedBreaks.isUselessMarker(element)) {
-			return this.state.isDone();
+		if (this.#forcedBreaks.isUselessMarker(element)) {
+			return this.#state.isDone();
 		}
-		if (element === this.hiddenElement) {
-			this.hiddenElement = null;
-		} else if (element === this.current?.element) {
-			this.closeRun();
-			this.closeParent(this.current, childrenWalked);
-		} else if (this.run) {
-			this.run.extendTo(element);
-			this.inlineElements++;
-			if (this.inlineElements % elementsBetweenChecks === 0) {
-				this.endEndlessRun(boxOf(element).top, this.run);
+		if (element === this.#hiddenElement) {
+			this.#hiddenElement = null;
+		} else if (element === this.#current?.element) {
+			this.#closeRun();
+			this.#closeParent(this.#current, childrenWalked);
+		} else if (this.#run) {
+			this.#run.extendTo(element);
+			this.#inlineElements++;
+			if (this.#inlineElements % elementsBetweenChecks === 0) {
+				this.#endEndlessRun(boxOf(element).top, this.#run);
 			}
 		}
-		if (!this.run) {
-			this.forcedBreaks.collectAfter(element);
+		if (!this.#run) {
+			this.#forcedBreaks.collectAfter(element);
 		}
-		return this.state.isDone();
+		return this.#state.isDone();
 	}
 
 	visitText(text: Text): boolean {
-		if (this.current && hasInk(text)) {
-			this.run ??= new RangeScope(this.config, this.current, text);
-			this.run.extendTo(text);
-			this.run.hasText = true;
+		if (this.#current && hasInk(text)) {
+			this.#run ??= new RangeScope(this.#config, this.#current, text);
+			this.#run.extendTo(text);
+			this.#run.hasText = true;
 			if (text.length > longText) {
-				this.endEndlessRun(topOfEnd(text), this.run);
+				this.#endEndlessRun(topOfEnd(text), this.#run);
 			}
 		}
-		return this.state.isDone();
+		return this.#state.isDone();
 	}
 
 	visitOther(node: Node): boolean {
-		if (this.current && !this.state.isDone()) {
+		if (this.#current && !this.#state.isDone()) {
 			if (isElement(node)) {
-				this.visitForeignElement(node, this.current);
-			} else if (!this.run) {
-				new NodeScope(this.config, this.current, node);
+				this.#visitForeignElement(node, this.#current);
+			} else if (!this.#run) {
+				new NodeScope(this.#config, this.#current, node);
 			}
 		}
-		return this.state.isDone();
+		return this.#state.isDone();
 	}
 
 	finishNode(node: Node): void {
-		this.forcedBreaks.finishNode(node);
+		this.#forcedBreaks.finishNode(node);
 	}
 
-	private openElement(element: HTMLElement, rfElement: RfElement, parent: ParentScope): void {
+	#openElement(element: HTMLElement, rfElement: RfElement, parent: ParentScope): void {
 		const isInline = rfElement.isInnerInline();
-		if (isInline ? this.turnIntoBlock(element, parent) : !isObjectInLine(rfElement, parent)) {
-			this.closeRun();
-			this.current = new ParentScope(this.config, parent, element, rfElement);
+		if (isInline ? this.#turnIntoBlock(element, parent) : !isObjectInLine(rfElement, parent)) {
+			this.#closeRun();
+			this.#current = new ParentScope(this.#config, parent, element, rfElement);
 			return;
 		}
-		this.run ??= new RangeScope(this.config, parent, element);
+		this.#run ??= new RangeScope(this.#config, parent, element);
 		if (!isInline) {
-			this.run.hasText = true;
-			this.objectInLine = element;
+			this.#run.hasText = true;
+			this.#objectInLine = element;
 		}
 	}
 
-	private openRoot(element: HTMLElement, rfElement: RfElement): void {
+	#openRoot(element: HTMLElement, rfElement: RfElement): void {
 		if (rfElement.isInnerInline()) {
 			throw new ReflowEngineError(ReflowEngineErrorType.ROOT_IS_INLINE);
 		}
-		const root = new RootScope(this.config, element, rfElement, this.pageMeasurer);
-		this.state.rootScope = root;
-		this.current = root;
+		const root = new RootScope(this.#config, element, rfElement, this.#pageMeasurer);
+		this.#state.rootScope = root;
+		this.#current = root;
 	}
 
-	private visitForeignElement(element: Element, parent: ParentScope): void {
-		const rfElement = this.config.getRfElement(element);
+	#visitForeignElement(element: Element, parent: ParentScope): void {
+		const rfElement = this.#config.getRfElement(element);
 		const isHidden = rfElement.isHidden();
-		if (isHidden && this.run) {
+		if (isHidden && this.#run) {
 			return;
 		}
 		if (!isHidden && isObjectInLine(rfElement, parent)) {
-			this.run ??= new RangeScope(this.config, parent, element);
-			this.run.extendTo(element);
-			this.run.hasText = true;
+			this.#run ??= new RangeScope(this.#config, parent, element);
+			this.#run.extendTo(element);
+			this.#run.hasText = true;
 			return;
 		}
-		this.closeRun();
-		this.forcedBreaks.collectBefore(element);
+		this.#closeRun();
+		this.#forcedBreaks.collectBefore(element);
 		if (isHidden) {
-			new HiddenScope(this.config, parent, element);
-		} else if (!this.forcedBreaks.isUselessMarker(element)) {
-			this.overflow.checkClosedScope(new AtomicElementScope(this.config, parent, element, rfElement));
+			new HiddenScope(this.#config, parent, element);
+		} else if (!this.#forcedBreaks.isUselessMarker(element)) {
+			this.#overflow.checkClosedScope(new AtomicElementScope(this.#config, parent, element, rfElement));
 		}
-		this.forcedBreaks.collectAfter(element);
+		this.#forcedBreaks.collectAfter(element);
 	}
 
-	private closeRun(): void {
-		const { run } = this;
-		this.run = null;
+	#closeRun(): void {
+		const run = this.#run;
+		this.#run = null;
 		if (run?.hasEnd()) {
-			this.overflow.checkClosedScope(run);
+			this.#overflow.checkClosedScope(run);
 		} else if (run) {
 			// It was opened at an element that turned out to start with a block.
 			run.parent.removeLast();
@@ -186,27 +197,27 @@ export class ScopeTreeBuilder implements NodeVisitor {
 	 * A run may be a whole chapter, in one text or with a line break element for every line. Once it is so far past the page
 	 * end that no shrinking can bring it back, the rest of it is not read.
 	 */
-	private endEndlessRun(top: number, run: RangeScope): void {
+	#endEndlessRun(top: number, run: RangeScope): void {
 		if (top > run.root.getPageContentHeight(true) * pagesToRead) {
-			this.closeRun();
-			if (this.state.candidatesWithoutShrinking.length > 0) {
-				this.state.walkState = WalkState.DONE;
+			this.#closeRun();
+			if (this.#state.candidatesWithoutShrinking.length > 0) {
+				this.#state.walkState = WalkState.DONE;
 			}
 		}
 	}
 
-	private closeParent(scope: ParentScope, childrenWalked: boolean): void {
+	#closeParent(scope: ParentScope, childrenWalked: boolean): void {
 		scope.fragmentable = childrenWalked;
-		scope.maxShrinkAmount = this.config.getShrinkDetector(scope)?.getMaxShrinkAmountPx(scope) ?? null;
+		scope.maxShrinkAmount = this.#config.getShrinkDetector(scope)?.getMaxShrinkAmountPx(scope) ?? null;
 		// Later scopes add to this amount, so it is counted now.
 		scope.getTotalShrinkableAmount();
-		this.overflow.checkClosedScope(scope);
-		this.current = scope.parent;
+		this.#overflow.checkClosedScope(scope);
+		this.#current = scope.parent;
 	}
 
 	/** An image as wide as its column stands alone in its line: as a block it can be measured and shrunk. */
-	private turnIntoBlock(element: HTMLElement, parent: ParentScope): boolean {
-		if (!this.config.options.blockifyFullWidthReplacedElements || !isMedia(element)) {
+	#turnIntoBlock(element: HTMLElement, parent: ParentScope): boolean {
+		if (!this.#config.options.blockifyFullWidthReplacedElements || !isMedia(element)) {
 			return false;
 		}
 		const { rfElement } = parent;
@@ -216,8 +227,8 @@ export class ScopeTreeBuilder implements NodeVisitor {
 			return false;
 		}
 		element.style.setProperty("display", "block", "important");
-		if (this.config.options.blockifiedReplacedElementAttrName) {
-			element.setAttribute(this.config.options.blockifiedReplacedElementAttrName, "");
+		if (this.#config.options.blockifiedReplacedElementAttrName) {
+			element.setAttribute(this.#config.options.blockifiedReplacedElementAttrName, "");
 		}
 		return true;
 	}

@@ -82,6 +82,17 @@ describe("a stream of spreads", () => {
 		expect(blanks.map((page) => stream.isLastPageOfReaderDocument(page))).toEqual([true, false]);
 	});
 
+	it("leaves the page at the reading position on its side when the pages are laid out anew", async () => {
+		const { createStream, stream } = createPageStream([2, 5], { spreads: "TWO_PAGES" });
+		const pages = await turnAll(stream, await stream.loadFirstPage(), true);
+		for (const formerPage of pages) {
+			const page = await createStream(formerPage).loadPageByContentLocation(
+				formerPage.getStartContentLocation(),
+			);
+			expect(describePage(page)).toBe(describePage(formerPage));
+		}
+	});
+
 	it("alternates sides, honours fixed slots and shows the same pages on the way back", async () => {
 		let seed = 7;
 		const random = (limit: number) => {

@@ -1,10 +1,12 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
+import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
+import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
 import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
-import { MediaSizeFixer } from "../../../../src/epub/documents/layout/MediaSizeFixer.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
 
@@ -66,6 +68,12 @@ describe("what sticks out of a page", () => {
 		expect(right).toBeCloseTo(266);
 	});
 
+	it("never gets wider margins than it had", async () => {
+		const page = await showPage('<div id="x" style="margin: 0 1px"><div style="width: 302px">a</div></div>');
+		await runProcessors(page, new MarginOverflowFixer());
+		expect(rectOf(page, "#x").width).toBeGreaterThanOrEqual(298);
+	});
+
 	it("moves the whole document when its text hangs out on the left", async () => {
 		const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 		const page = await showPage(
@@ -82,7 +90,7 @@ describe("what sticks out of a page", () => {
 describe("media", () => {
 	it.each<[string, [string, string]]>([
 		["", ["60", "30"]],
-		['width="50%"', ["60", "30"]],
+		['width="50%"', ["150", "75"]],
 		['width="20"', ["20", "10"]],
 		['height="90" width="-1"', ["180", "90"]],
 		['width="7" height="8"', ["7", "8"]],
@@ -109,21 +117,57 @@ describe("media", () => {
 		expect(video?.poster).toMatch(/^data:image\/svg\+xml;base64,/);
 	});
 
-	it("are fitted into the page and get their proportions back", async () => {
-		const page = await showPage(
-			`<img id="a" src="${picture(600, 300)}"><div style="width: 90px"><img id="b" src="${picture(60, 30)}" style="width: 60px; height: 80px"></div>
-			<img id="c" src="${picture(60, 30)}">`,
-		);
-		await runProcessors(page, new MediaSizeFixer());
-		const sizes = ["#a", "#b", "#c"]
-			.map((selector) => rectOf(page, selector))
-			.map(({ width, height }) => [width, height]);
-		expect(sizes).toEqual([
+	it.each<[what: string, attributes: string, size: [number, number], shown: [number, number]]>([
+		["too wide", "", [600, 300], [300, 150]],
+		[
+			"too wide, with a height of its own",
+			'style="max-width: 100%" width="600" height="300"',
+			[600, 300],
 			[300, 150],
-			[90, 45],
-			[60, 30],
-		]);
+		],
+		["too high for its width", 'style="width: 60px; height: 80px"', [60, 30], [60, 30]],
+		["too wide for its height", 'style="width: 100%; height: 100px"', [300, 600], [50, 100]],
+		["with a frame", 'style="box-sizing: border-box; width: 80px; padding: 10px"', [60, 30], [80, 50]],
+		["a small icon, rounded", 'style="width: 12px; height: 12px"', [25, 24], [12, 11.52]],
+		["a dot drawn out to a line", 'style="width: 100%; height: 2px"', [1, 1], [300, 2]],
+		["as it should be", "", [60, 30], [60, 30]],
+	])("have their proportions inside the page: %s", async (_, attributes, [width, height], shown) => {
+		const page = await showPage(`<img src="${picture(width, height)}" ${attributes}>`);
+		fixMediaSizes(page.body);
+		const rect = rectOf(page, "img");
+		expect(rect.width).toBeCloseTo(shown[0], 1);
+		expect(rect.height).toBeCloseTo(shown[1], 1);
 	});
+});
+
+it.each([
+	["leaves a word in each line stands alone", 250, "none"],
+	["leaves a column to read stands beside it", 150, "right"],
+])("a floating picture that %s", async (_, width, float) => {
+	const page = await showPage(
+		`<figure style="float: right; margin: 0"><img src="${picture(width, 50)}"></figure><p>Some text</p>`,
+	);
+	fixNarrowFloats(page.body);
+	expect(getComputedStyle(page.querySelector("figure") as Element).cssFloat).toBe(float);
+});
+
+it.each([
+	["a margin for wide screens", "margin: 0 15em 0 0", 270],
+	["a margin on both sides, half of it padding", "margin: 0 40px; padding: 0 40px", 240],
+	["a column of a fixed width in the middle", "margin: 0 auto; width: 200px", 200],
+])("a document leaves its text room: %s", async (_, style, width) => {
+	const page = await showPage("<p>a</p>", `body { ${style} }`);
+	capSideSpace(page);
+	expect(rectOf(page, "p").width).toBe(width);
+});
+
+it("a scaled block gives back the room that it doesn't need", async () => {
+	const page = await showPage(
+		'<table style="border-spacing: 0"><tr><td style="min-width: 600px; height: 200px; padding: 0">a</td></tr></table><p style="margin: 0">b</p>',
+	);
+	await runProcessors(page, new HorizontalOverflowFixer());
+	expect(rectOf(page, "table").height).toBeCloseTo(100, 0);
+	expect(rectOf(page, "p").top).toBeCloseTo(100, 0);
 });
 
 it("the columns of a table keep their widths when rows are taken away", async () => {

@@ -104,6 +104,7 @@ export function createShownDocument(parts: ShownDocumentParts) {
 		getReaderViewOptions: () => viewOptions,
 		getReaderViewProperty: (name: PropertyName) => properties.get(name),
 		getRenderer: () => ({ getSupportedFlowModes: () => [parts.isScrolled ? "SCROLLED_DOC" : "PAGINATED"] }),
+		getRendererRuntime: () => ({}),
 		isCanceled: () => canceled,
 		onSelectionChanged: (...report: Parameters<typeof properties.reportSelection>) =>
 			properties.reportSelection(...report),
@@ -138,6 +139,7 @@ export function createShownDocument(parts: ShownDocumentParts) {
 		destroy: () => {},
 		getContentUrl: () => new URL(chapterUrl),
 		getContext: () => context,
+		getNegativeMarginSelectors: () => null,
 		getBackgroundColor: () => null,
 		getDomMutationRecords: () => [],
 		getMediaSourceFactory: () => null,

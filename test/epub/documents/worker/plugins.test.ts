@@ -92,6 +92,27 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"html,body {font-size: 90%} html {font-size: 180%}",
 		],
 		[
+			"fontScale",
+			{ scaleFactor: 2 },
+			":root{--a:10px;--b:var(--a)}p{font-size:var(--b)}q{width:var(--a)}",
+			":root {--a: 10px;--a-lumestra-size: 20px;--b: var(--a);--b-lumestra-size: var(--a-lumestra-size)} " +
+				"p {font-size: var(--b-lumestra-size)} q {width: var(--a)}",
+		],
+		[
+			"customPalette",
+			palette,
+			"p{--a:#000;color:var(--a);background:var(--a)}q{color:var(--none,#000)}",
+			"p {--a: #000;--a-lumestra-text: rgb(221, 221, 221);--a-lumestra-ground: rgb(34, 34, 34);" +
+				"color: var(--a-lumestra-text);background: var(--a-lumestra-ground)} q {color: var(--none,rgb(221, 221, 221))}",
+		],
+		[
+			"customPalette",
+			palette,
+			"p{color:oklch(.9 0 0);background:color-mix(in srgb,red,blue)}q{color:windowtext}b{color:initial;border:0 solid}",
+			"p {color: rgb(238, 238, 238);background: rgb(17, 17, 17)} q {color: rgb(221, 221, 221)} " +
+				"b {color: rgb(221, 221, 221);border: 0 solid}",
+		],
+		[
 			"lineHeightScale",
 			{ scaleFactor: 1.5 },
 			"p{line-height:2}q{line-height:normal}",

@@ -1,6 +1,6 @@
 import { describe, expect, it, onTestFinished } from "vitest";
-import { DeferredContent } from "../../../../src/epub/publication/pages/DeferredContent.ts";
-import { fixLayout } from "../../../../src/epub/publication/pages/fixLayout.ts";
+import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
+import { DeferredContent, isDeferred } from "../../../../src/epub/publication/pages/DeferredContent.ts";
 import { loadFontsAhead } from "../../../../src/epub/publication/pages/loadFontsAhead.ts";
 import { IframeReflowDocument } from "../../../../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../../../../src/epub/publication/reflow/ReflowEngineProvider.ts";
@@ -26,7 +26,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	let stretches = 0;
 	const onLaidOut = (elements: readonly Element[]) => {
 		stretches++;
-		fixLayout(elements);
+		fitIntoWidth(elements, { isDeferred });
 	};
 	const content = new DeferredContent(chapter.documentElement, [".hanging"], onLaidOut, stretchLength);
 	const written = new XMLSerializer().serializeToString(chapter);
@@ -34,7 +34,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	const root = frame.contentDocument?.documentElement;
 	if (root) {
 		content.attachTo(root);
-		fixLayout([root]);
+		fitIntoWidth([root], { isDeferred });
 		content.hideMeasured();
 	}
 	const engine = new ReflowEngineProvider().getReflowEngine();

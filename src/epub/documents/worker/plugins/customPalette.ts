@@ -1,12 +1,17 @@
 import type { IPaletteOptions } from "../../../../engine/view/readerViewOptions.ts";
 import { type CssColor, readCssColor } from "../../css/CssColor.ts";
-import type { CssDeclaration } from "../cssRules.ts";
+import type { CssComponentValue } from "../../css/componentValues.ts";
+import { CustomPropertyCopies } from "../CustomPropertyCopies.ts";
 import { editComponents, parseWords, splitList } from "../cssValues.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 
 const backgroundProperty = /^background(?:-color|-image)?$/;
 const foregroundProperty =
 	/^(?:color|fill|stroke|(?:border|outline|column-rule|text-decoration|(?:-\w+-)?text-emphasis)(?:-.+)?|caret-color|(?:-\w+-)?text-(?:fill-color|stroke(?:-color)?))$/;
+const modernColor = /^(?:(?:ok)?l(?:ab|ch)|hwb|color|color-mix|light-dark|contrast-color|device-cmyk)$/;
+const systemTextColor =
+	/^(?:active|button|canvas|(?:inactive)?caption|field|gray|info|link|menu|visited|window)text$/i;
+const systemGroundColor = /^(?:buttonface|canvas|field|infobackground|menu|window)$/i;
 const link = /^a\b|:(?:link|visited|any-link)\b/i;
 
 /** The palette's colours for light and for dark parts of the book. */
@@ -22,18 +27,27 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 		return;
 	}
 	const { background, foreground, accent } = colors;
-	const links: Shades = { light: accent, dark: accent };
+	const copiesFor = (purpose: string, shades: Shades, unreadable: CssColor) =>
+		new CustomPropertyCopies(styles, purpose, (value) => recolor(value, shades, unreadable));
+	const grounds = copiesFor("ground", background, background.light);
+	const texts = copiesFor("text", foreground, foreground.dark);
+	const links = copiesFor("link", { light: accent, dark: accent }, accent);
 	styles.forEachBlock((block) => {
 		const isLink = "selector" in block && splitList(String(block.selector)).every(isLinkSelector);
 		for (const declaration of block.declarations) {
-			const { name } = declaration;
+			const { name, value } = declaration;
 			if (backgroundProperty.test(name)) {
-				recolor(declaration, background);
+				declaration.value = grounds.edit(value);
+			} else if (name === "color" && value.toLowerCase() === "initial") {
+				declaration.value = foreground.dark.toString();
 			} else if (foregroundProperty.test(name)) {
-				recolor(declaration, isLink && name === "color" ? links : foreground);
+				declaration.value = (isLink && name === "color" ? links : texts).edit(value);
 			}
 		}
 	});
+	for (const copies of [grounds, texts, links]) {
+		copies.write();
+	}
 	// In front of the book's own rules, but behind a page colour that another plugin set for light pages.
 	styles.addBefore(`
 		:where(:root) {color: ${foreground.dark}}
@@ -61,20 +75,43 @@ function isLinkSelector(selector: string): boolean {
 	return link.test(selector.split(/[\s>+~]+/).pop() ?? "");
 }
 
-function recolor(declaration: CssDeclaration, shades: Shades): void {
-	declaration.value = editComponents(declaration.value, (component) => {
+/** What is a colour but can't be read gets one that can be seen. */
+function recolor(value: string, shades: Shades, unreadable: CssColor): string {
+	return editComponents(value, (component) => {
 		const color = readCssColor(component);
-		if (!color || color.alpha === 0) {
+		if (!color) {
+			return findUnreadShade(component, shades, unreadable)?.toString() ?? null;
+		}
+		if (color.alpha === 0) {
 			return null;
 		}
-		const shade = (isLight(color) ? shades.light : shades.dark).clone();
+		const shade = (color.getBrightness() > 127.5 ? shades.light : shades.dark).clone();
 		shade.alpha *= color.alpha;
 		return shade.toString();
 	});
 }
 
-/** By the brightness that eyes see. */
-function isLight(color: CssColor): boolean {
-	const [red, green, blue] = color.toRgb();
-	return 0.299 * red + 0.587 * green + 0.114 * blue > 127.5;
+/** Null for what is no colour. */
+function findUnreadShade(
+	component: CssComponentValue,
+	shades: Shades,
+	unreadable: CssColor,
+): CssColor | null {
+	if (component.kind === "ident") {
+		return systemTextColor.test(component.value)
+			? shades.dark
+			: systemGroundColor.test(component.value)
+				? shades.light
+				: null;
+	}
+	if (component.kind !== "function-block" || !modernColor.test(component.name)) {
+		return null;
+	}
+	const lightness = component.values.find(({ kind }) => kind === "number" || kind === "percentage");
+	if (!/l(?:ab|ch)$/.test(component.name) || !lightness || !("unit" in lightness)) {
+		return unreadable;
+	}
+	// Of 1 in the "ok" spaces, else of 100.
+	const isShare = lightness.kind === "number" && component.name.startsWith("ok");
+	return lightness.value > (isShare ? 0.5 : 50) ? shades.light : shades.dark;
 }

@@ -1,3 +1,4 @@
+import { CustomPropertyCopies } from "../CustomPropertyCopies.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { editComponents, writeNumber } from "../cssValues.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
@@ -26,34 +27,49 @@ const isRelative: IsScaled = (unit) => !absoluteUnit.test(unit);
  * its lines would overlap.
  */
 export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor }) => {
+	const sizes = new CustomPropertyCopies(styles, "size", (value) =>
+		scaleLengths(value, scaleFactor, isAbsolute),
+	);
 	styles.editValues((declaration) =>
 		declaration.name === "line-height"
-			? scaleLengths(declaration.value, scaleFactor, isAbsolute)
-			: scaleFontSize(declaration, scaleFactor, isAbsolute),
+			? sizes.edit(declaration.value)
+			: scaleFontSize(declaration, sizes, true),
 	);
+	sizes.write();
 	// The root's own em, rem and % count from the browser's standard size.
+	const rootSizes = new CustomPropertyCopies(styles, "root-size", (value) =>
+		scaleLengths(value, scaleFactor, isRelative),
+	);
 	styles.insertBehind((rule) => {
+		const selector = toRootSelector(rule.selector);
+		if (!selector) {
+			return null;
+		}
 		const declarations = rule.declarations
-			.map((declaration) => ({ ...declaration, value: scaleFontSize(declaration, scaleFactor, isRelative) }))
+			.map((declaration) => ({ ...declaration, value: scaleFontSize(declaration, rootSizes, false) }))
 			.filter(({ value }, index) => value !== rule.declarations[index]?.value);
-		const selector = declarations.length > 0 ? toRootSelector(rule.selector) : "";
-		return selector ? { kind: "style", selector, declarations } : null;
+		return declarations.length > 0 ? { kind: "style", selector, declarations } : null;
 	});
+	rootSizes.write();
 	styles.addBefore(`:where(:root) {font-size: ${writeNumber(100 * scaleFactor)}%}`);
 };
 
-function scaleFontSize({ name, value }: CssDeclaration, factor: number, isScaled: IsScaled): string {
+function scaleFontSize(
+	{ name, value }: CssDeclaration,
+	sizes: CustomPropertyCopies,
+	withLineHeight: boolean,
+): string {
 	if (name === "font-size") {
-		return scaleLengths(value, factor, isScaled);
+		return sizes.edit(value);
 	}
 	const font = name === "font" ? parseFontShorthand(value) : null;
 	if (!font) {
 		return value;
 	}
 	const { size, lineHeight } = font;
-	const scaledSize = scaleLengths(value.slice(size.start, size.end), factor, isScaled);
-	const behindSize = lineHeight && isScaled === isAbsolute ? lineHeight.end : size.end;
-	const scaledLineHeight = scaleLengths(value.slice(size.end, behindSize), factor, isScaled);
+	const scaledSize = sizes.edit(value.slice(size.start, size.end));
+	const behindSize = lineHeight && withLineHeight ? lineHeight.end : size.end;
+	const scaledLineHeight = sizes.edit(value.slice(size.end, behindSize));
 	return value.slice(0, size.start) + scaledSize + scaledLineHeight + value.slice(behindSize);
 }
 

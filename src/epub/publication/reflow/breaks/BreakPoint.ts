@@ -10,8 +10,8 @@ import type { BreakPlace } from "./placement.ts";
 export abstract class BreakPoint {
 	readonly container: Node;
 	readonly offset: number;
-	private orphan: Neighbour | null | undefined;
-	private widow: Neighbour | null | undefined;
+	#orphan: Neighbour | null | undefined;
+	#widow: Neighbour | null | undefined;
 
 	constructor(
 		place: BreakPlace,
@@ -67,21 +67,21 @@ export abstract class BreakPoint {
 	}
 
 	protected findDeepestOrphan(): Neighbour | null {
-		if (this.orphan === undefined) {
-			this.orphan = this.findTextNeighbour() ?? findOrphan(this, this.getNearScope(), this.rootScope);
+		if (this.#orphan === undefined) {
+			this.#orphan = this.#findTextNeighbour() ?? findOrphan(this, this.getNearScope(), this.rootScope);
 		}
-		return this.orphan;
+		return this.#orphan;
 	}
 
 	protected findDeepestWidow(): Neighbour | null {
-		if (this.widow === undefined) {
-			this.widow = this.findTextNeighbour() ?? findWidow(this, this.getNearScope(), this.rootScope);
+		if (this.#widow === undefined) {
+			this.#widow = this.#findTextNeighbour() ?? findWidow(this, this.getNearScope(), this.rootScope);
 		}
-		return this.widow;
+		return this.#widow;
 	}
 
 	/** A break inside a text has that text on both sides. */
-	private findTextNeighbour(): Neighbour | null {
+	#findTextNeighbour(): Neighbour | null {
 		return this.isInsideText()
 			? { node: this.container, scope: findScope(this.container, this.getNearScope(), this.rootScope) }
 			: null;

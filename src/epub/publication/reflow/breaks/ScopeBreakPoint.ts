@@ -8,7 +8,7 @@ import { type BreakPlace, climbToEnd, climbToStart, placeAfter, placeBefore } fr
 
 /** A page end that a plugin proposes for one scope. */
 export class ScopeBreakPoint extends BreakPoint {
-	private readonly scopeBefore: ReflowScope | null;
+	readonly #scopeBefore: ReflowScope | null;
 
 	constructor(
 		place: BreakPlace,
@@ -20,7 +20,7 @@ export class ScopeBreakPoint extends BreakPoint {
 		if (!isElement(place.container) && !isText(place.container)) {
 			throw new ReflowEngineError(ReflowEngineErrorType.ILLEGAL_BREAK_POINT_CONTAINER);
 		}
-		this.scopeBefore = findScopeBefore(place, scope, scope.root);
+		this.#scopeBefore = findScopeBefore(place, scope, scope.root);
 	}
 
 	/** Null when no content would stay before the break. */
@@ -51,7 +51,7 @@ export class ScopeBreakPoint extends BreakPoint {
 	}
 
 	override getScopeBeforeBreakPoint(): ReflowScope | null {
-		return this.scopeBefore;
+		return this.#scopeBefore;
 	}
 
 	override getDeepestOrphan(): Neighbour {

@@ -5,7 +5,7 @@ import {
 	nodeNameOf,
 	previousSiblingOf,
 } from "../../../../core/dom/documentMembers.ts";
-import { hasInk } from "../dom/nodes.ts";
+import { hasInk } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
 import type { BreakPoint } from "./BreakPoint.ts";

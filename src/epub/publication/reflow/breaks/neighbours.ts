@@ -7,7 +7,7 @@ import {
 	previousSiblingOf,
 } from "../../../../core/dom/documentMembers.ts";
 import { deepestFirstVisible, deepestLastVisible, nodeAfter, nodeBefore } from "../dom/domSteps.ts";
-import { isVisible } from "../dom/nodes.ts";
+import { isVisible } from "../dom/visibility.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
 import type { RootScope } from "../scopes/RootScope.ts";

@@ -1,16 +1,17 @@
 import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
+import { isHiddenDisplay } from "./visibility.ts";
 
 /** An element with its computed style, read live. */
 export class RfElement {
-	private readonly style: Record<string, unknown>;
+	readonly #style: Record<string, unknown>;
 
 	constructor(readonly element: Element) {
-		this.style = computedStyleOf(element) as unknown as Record<string, unknown>;
+		this.#style = computedStyleOf(element) as unknown as Record<string, unknown>;
 	}
 
 	/** The computed value of a property such as "marginBottom"; empty when it has none. */
 	getStyle(property: string): string {
-		const value = this.style[property];
+		const value = this.#style[property];
 		return typeof value === "string" ? value : "";
 	}
 
@@ -19,10 +20,8 @@ export class RfElement {
 		return Number.parseFloat(this.getStyle(property)) || 0;
 	}
 
-	/** Columns of tables, too, show nothing of their own, although some browsers give them a box as high as the table. */
 	isHidden(): boolean {
-		const display = this.getStyle("display");
-		return display === "none" || display === "table-column" || display === "table-column-group";
+		return isHiddenDisplay(this.getStyle("display"));
 	}
 
 	/** Taken out of the inline flow, whatever its display value says. */
@@ -41,13 +40,13 @@ export class RfElement {
 
 /** Keeps every value that it read: only for a run that changes no style. */
 class CachedRfElement extends RfElement {
-	private readonly values = new Map<string, string>();
+	readonly #values = new Map<string, string>();
 
 	override getStyle(property: string): string {
-		let value = this.values.get(property);
+		let value = this.#values.get(property);
 		if (value === undefined) {
 			value = super.getStyle(property);
-			this.values.set(property, value);
+			this.#values.set(property, value);
 		}
 		return value;
 	}
@@ -55,18 +54,21 @@ class CachedRfElement extends RfElement {
 
 /** Style wrappers of one run. */
 export class RfElementCache {
-	private readonly elements = new WeakMap<Element, RfElement>();
+	readonly #elements = new WeakMap<Element, RfElement>();
+	readonly #isCaching: boolean;
 
-	constructor(private readonly isCaching: boolean) {}
+	constructor(isCaching: boolean) {
+		this.#isCaching = isCaching;
+	}
 
 	getRfElement(element: Element): RfElement {
-		if (!this.isCaching) {
+		if (!this.#isCaching) {
 			return new RfElement(element);
 		}
-		let rfElement = this.elements.get(element);
+		let rfElement = this.#elements.get(element);
 		if (!rfElement) {
 			rfElement = new CachedRfElement(element);
-			this.elements.set(element, rfElement);
+			this.#elements.set(element, rfElement);
 		}
 		return rfElement;
 	}

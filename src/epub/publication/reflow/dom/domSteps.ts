@@ -5,7 +5,7 @@ import {
 	parentOf,
 	previousSiblingOf,
 } from "../../../../core/dom/documentMembers.ts";
-import { isVisible } from "./nodes.ts";
+import { isVisible } from "./visibility.ts";
 
 /** The nodes from the root down to the node, both included; null when the node is not under the root. */
 export function pathFromRoot(root: Node, node: Node): Node[] | null {

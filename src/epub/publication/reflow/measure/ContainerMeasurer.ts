@@ -8,7 +8,7 @@ export type Edge = "Top" | "Bottom";
 /** Adds up the margins from a scope to the root, adjoining ones collapsed as CSS collapses them. */
 export abstract class ContainerMeasurer implements IReflowContainerMeasurer {
 	protected readonly position: string;
-	private readonly totalMargins: Partial<Record<Edge, number>> = {};
+	readonly #totalMargins: Partial<Record<Edge, number>> = {};
 
 	constructor(
 		protected readonly style: RfElement,
@@ -27,11 +27,15 @@ export abstract class ContainerMeasurer implements IReflowContainerMeasurer {
 	protected abstract isMarginJoined(edge: Edge): boolean;
 
 	getTotalMarginBottom(positiveRun: number, negativeRun: number): number {
-		return this.getTotalMargin("Bottom", positiveRun, negativeRun);
+		return this.#getTotalMargin("Bottom", positiveRun, negativeRun);
 	}
 
 	getTotalMarginTop(positiveRun: number, negativeRun: number): number {
-		return this.getTotalMargin("Top", positiveRun, negativeRun);
+		return this.#getTotalMargin("Top", positiveRun, negativeRun);
+	}
+
+	protected getMargin(edge: Edge): number {
+		return this.style.getStyleAsNumber(`margin${edge}`);
 	}
 
 	protected isPositionedAlone(): boolean {
@@ -52,21 +56,21 @@ export abstract class ContainerMeasurer implements IReflowContainerMeasurer {
 		);
 	}
 
-	private getTotalMargin(edge: Edge, positiveRun: number, negativeRun: number): number {
+	#getTotalMargin(edge: Edge, positiveRun: number, negativeRun: number): number {
 		if (positiveRun !== 0 || negativeRun !== 0) {
-			return this.addMargins(edge, positiveRun, negativeRun);
+			return this.#addMargins(edge, positiveRun, negativeRun);
 		}
-		const known = this.totalMargins[edge];
+		const known = this.#totalMargins[edge];
 		if (known !== undefined) {
 			return known;
 		}
-		const total = this.addMargins(edge, 0, 0);
-		this.totalMargins[edge] = total;
+		const total = this.#addMargins(edge, 0, 0);
+		this.#totalMargins[edge] = total;
 		return total;
 	}
 
-	private addMargins(edge: Edge, positiveRun: number, negativeRun: number): number {
-		const margin = this.style.getStyleAsNumber(`margin${edge}`);
+	#addMargins(edge: Edge, positiveRun: number, negativeRun: number): number {
+		const margin = this.getMargin(edge);
 		const isJoined = this.isMarginJoined(edge);
 		const closedRun = isJoined ? 0 : positiveRun + negativeRun;
 		const positive = Math.max(isJoined ? positiveRun : 0, margin);

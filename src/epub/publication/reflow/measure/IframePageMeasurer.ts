@@ -6,8 +6,8 @@ import type { IReflowPageMeasurer } from "../reflowTypes.ts";
 /** Takes the size of a page from a frame that is exactly as large as one. */
 export class IframePageMeasurer implements IReflowPageMeasurer {
 	readonly name = "IframePageMeasurer";
-	private readonly frameWindow: Window;
-	private readonly root: Element;
+	readonly #frameWindow: Window;
+	readonly #root: Element;
 
 	constructor(iframe: HTMLIFrameElement) {
 		const root = iframe.contentDocument && rootOf(iframe.contentDocument);
@@ -17,8 +17,8 @@ export class IframePageMeasurer implements IReflowPageMeasurer {
 		if (!iframe.contentWindow) {
 			throw new ReflowEngineError(ReflowEngineErrorType.IFRAME_NOT_READY, "iframe.contentWindow empty");
 		}
-		this.root = root;
-		this.frameWindow = iframe.contentWindow;
+		this.#root = root;
+		this.#frameWindow = iframe.contentWindow;
 	}
 
 	isPageMeasurerFor(): boolean {
@@ -27,9 +27,9 @@ export class IframePageMeasurer implements IReflowPageMeasurer {
 
 	/** One pixel more than there is: offsets are rounded, and a page must not end early for that. */
 	getPageHeight(): number {
-		const root = this.readRootStyle();
+		const root = this.#readRootStyle();
 		return (
-			this.frameWindow.innerHeight -
+			this.#frameWindow.innerHeight -
 			root.getStyleAsNumber("borderBottomWidth") -
 			root.getStyleAsNumber("borderTopWidth") -
 			root.getStyleAsNumber("marginTop") -
@@ -43,14 +43,14 @@ export class IframePageMeasurer implements IReflowPageMeasurer {
 	}
 
 	getPagePaddingBottom(): number {
-		return this.readRootStyle().getStyleAsNumber("paddingBottom");
+		return this.#readRootStyle().getStyleAsNumber("paddingBottom");
 	}
 
 	getPagePaddingTop(): number {
-		return this.readRootStyle().getStyleAsNumber("paddingTop");
+		return this.#readRootStyle().getStyleAsNumber("paddingTop");
 	}
 
-	private readRootStyle(): RfElement {
-		return new RfElement(this.root);
+	#readRootStyle(): RfElement {
+		return new RfElement(this.#root);
 	}
 }

@@ -7,8 +7,11 @@ import { isTablePart, scopeOf } from "./ParentScopeMeasurer.ts";
 
 /** Measures an SVG or MathML element, which has no blocks inside. */
 export class LeafScopeMeasurer extends ContainerMeasurer {
-	constructor(private readonly scope: AtomicElementScope) {
+	readonly #scope: AtomicElementScope;
+
+	constructor(scope: AtomicElementScope) {
 		super(scope.rfElement, scope.parent, scope.root);
+		this.#scope = scope;
 	}
 
 	override getChildOffsetBottomLimitWithoutMargin(): number {
@@ -20,14 +23,14 @@ export class LeafScopeMeasurer extends ContainerMeasurer {
 	}
 
 	override getTotalVerticalPaddingAndBorder(): number {
-		return this.scope.parent.getMeasurer().getTotalVerticalPaddingAndBorder();
+		return this.#scope.parent.getMeasurer().getTotalVerticalPaddingAndBorder();
 	}
 
 	protected override getContainingScope(): ParentScope | null {
 		if (this.position !== "absolute") {
 			return null;
 		}
-		const { parent, root } = this.scope;
+		const { parent, root } = this.#scope;
 		const isInParent = parent.rfElement.getStyle("position") !== "static" || isTablePart(parent.element);
 		return isInParent ? parent : scopeOf(offsetParentOf(parent.element), root);
 	}

@@ -4,6 +4,7 @@ import {
 	localNameOf,
 	offsetParentOf,
 } from "../../../../core/dom/documentMembers.ts";
+import { getBlockScale } from "../../../documents/layout/scaledBlocks.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import { ParentScope } from "../scopes/ParentScope.ts";
 import type { RootScope } from "../scopes/RootScope.ts";
@@ -11,50 +12,60 @@ import { ContainerMeasurer, type Edge } from "./ContainerMeasurer.ts";
 
 /** Measures a block. */
 export class ParentScopeMeasurer extends ContainerMeasurer {
-	private childOffsetBottomLimit: number | undefined;
-	private readonly paddingBottom: number;
-	private readonly borderBottom: number;
-	private readonly zoom: number;
-	private containingScope: ParentScope | null | undefined;
+	#childOffsetBottomLimit: number | undefined;
+	readonly #paddingBottom: number;
+	readonly #borderBottom: number;
+	readonly #zoom: number;
+	readonly #scale: number;
+	#containingScope: ParentScope | null | undefined;
+	readonly #scope: ParentScope;
 
-	constructor(
-		private readonly scope: ParentScope,
-		isZoomSupported: boolean,
-	) {
+	constructor(scope: ParentScope, isZoomSupported: boolean) {
 		super(scope.rfElement, scope.parent, scope.root);
-		this.paddingBottom = this.style.getStyleAsNumber("paddingBottom");
-		this.borderBottom = this.style.getStyleAsNumber("borderBottomWidth");
-		this.zoom = (isZoomSupported && this.style.getStyleAsNumber("zoom")) || 1;
+		this.#scope = scope;
+		this.#paddingBottom = this.style.getStyleAsNumber("paddingBottom");
+		this.#borderBottom = this.style.getStyleAsNumber("borderBottomWidth");
+		this.#scale = getBlockScale(scope.element);
+		this.#zoom = (isZoomSupported && this.style.getStyleAsNumber("zoom")) || 1;
 	}
 
 	override getChildOffsetBottomLimitWithoutMargin(withPadding: boolean): number {
-		this.childOffsetBottomLimit ??= this.measureChildOffsetBottomLimit() / this.zoom;
+		this.#childOffsetBottomLimit ??= this.#measureChildOffsetBottomLimit() / (this.#zoom * this.#scale);
 		// When the last child ends the element, its border has to fit as well.
-		return this.childOffsetBottomLimit - (withPadding ? 0 : this.paddingBottom + this.borderBottom);
+		return this.#childOffsetBottomLimit - (withPadding ? 0 : this.#paddingBottom + this.#borderBottom);
 	}
 
 	override getOffsetBottomLimit(): number {
-		return (this.getOuterBottomLimit() - this.getTotalMarginBottom(0, 0)) / this.zoom;
+		const limit = (this.getOuterBottomLimit() - this.getTotalMarginBottom(0, 0)) / this.#zoom;
+		const top = this.#scale === 1 ? 0 : this.#scope.getOffsetTop();
+		return top + (limit - top) / this.#scale;
 	}
 
 	override getTotalVerticalPaddingAndBorder(): number {
 		const outer = this.position === "absolute" ? this.getContainingScope()?.parent : this.parent;
 		return (
-			this.paddingBottom +
-			this.borderBottom +
+			this.#paddingBottom +
+			this.#borderBottom +
 			this.style.getStyleAsNumber("paddingTop") +
 			this.style.getStyleAsNumber("borderTopWidth") +
 			(outer?.getMeasurer().getTotalVerticalPaddingAndBorder() ?? 0)
 		);
 	}
 
+	/** A scaled block has a margin that takes back the room it doesn't need: nothing inside can stand there. */
+	protected override getMargin(edge: Edge): number {
+		const surplus =
+			edge === "Bottom" && this.#scale !== 1 ? this.#scope.getOffsetHeight() * (1 - this.#scale) : 0;
+		return super.getMargin(edge) + surplus;
+	}
+
 	protected override getContainingScope(): ParentScope | null {
-		if (this.containingScope === undefined) {
-			const { element } = this.scope;
-			this.containingScope =
+		if (this.#containingScope === undefined) {
+			const { element } = this.#scope;
+			this.#containingScope =
 				this.position === "absolute" ? scopeOf(offsetParentOf(element), this.root) : null;
 		}
-		return this.containingScope;
+		return this.#containingScope;
 	}
 
 	protected override isMarginJoined(edge: Edge): boolean {
@@ -65,18 +76,18 @@ export class ParentScopeMeasurer extends ContainerMeasurer {
 	}
 
 	/** Children of a positioned element report their offsets from its top, all others from further up. */
-	private measureChildOffsetBottomLimit(): number {
+	#measureChildOffsetBottomLimit(): number {
 		const outerLimit = this.getOuterBottomLimit();
 		switch (this.position) {
 			case "static":
-				return this.isOffsetParent() ? outerLimit - this.getChildOrigin() : outerLimit;
+				return this.#isOffsetParent() ? outerLimit - this.#getChildOrigin() : outerLimit;
 			case "absolute":
 			case "fixed":
 			case "relative":
 			case "sticky":
 			// The name that Safari reports before version 13.
 			case "-webkit-sticky":
-				return outerLimit - this.getChildOrigin();
+				return outerLimit - this.#getChildOrigin();
 			default:
 				throw new ReflowEngineError(ReflowEngineErrorType.UNKNOWN_CSS_POSITION, this.position);
 		}
@@ -86,16 +97,16 @@ export class ParentScopeMeasurer extends ContainerMeasurer {
 	 * Transforms and the like make a static element one, which only its children can tell. They name the body
 	 * too, though their offsets count from the top of the page.
 	 */
-	private isOffsetParent(): boolean {
-		const { element, parent } = this.scope;
+	#isOffsetParent(): boolean {
+		const { element, parent } = this.#scope;
 		const child = firstElementChildOf(element);
 		return (
 			isTablePart(element) || (parent !== null && isHtmlElement(child) && offsetParentOf(child) === element)
 		);
 	}
 
-	private getChildOrigin(): number {
-		return this.scope.getOffsetTop() + this.style.getStyleAsNumber("borderTopWidth");
+	#getChildOrigin(): number {
+		return this.#scope.getOffsetTop() + this.style.getStyleAsNumber("borderTopWidth");
 	}
 }
 

@@ -14,37 +14,40 @@ export class CustomCssValuePenalizerPlugin
 	implements IReflowPlugin, IFragmentationPenalizer, IOrphanElementPenalizer, IWidowElementPenalizer
 {
 	readonly name = "CustomCssValuePenalizerPlugin";
-	private config: ReflowEngineConfig | undefined;
+	#config: ReflowEngineConfig | undefined;
+	readonly #options: PenaltyRules<CssValuePenaltyRule>;
 
-	constructor(private readonly options: PenaltyRules<CssValuePenaltyRule>) {}
+	constructor(options: PenaltyRules<CssValuePenaltyRule>) {
+		this.#options = options;
+	}
 
 	install(config: ReflowEngineConfig): void {
-		this.config = config;
-		if (this.options.fragmentation.length > 0) {
+		this.#config = config;
+		if (this.#options.fragmentation.length > 0) {
 			config.fragmentationPenalizers.push(this);
 		}
-		if (this.options.orphans.length > 0) {
+		if (this.#options.orphans.length > 0) {
 			config.orphanElementPenalizers.push(this);
 		}
-		if (this.options.widows.length > 0) {
+		if (this.#options.widows.length > 0) {
 			config.widowElementPenalizers.push(this);
 		}
 	}
 
 	getFragmentationPenalty(node: Node): number {
-		return this.sumPenalties(this.options.fragmentation, node);
+		return this.#sumPenalties(this.#options.fragmentation, node);
 	}
 
 	getOrphanElementPenalty(element: Element): number {
-		return this.sumPenalties(this.options.orphans, element);
+		return this.#sumPenalties(this.#options.orphans, element);
 	}
 
 	getWidowElementPenalty(element: Element): number {
-		return this.sumPenalties(this.options.widows, element);
+		return this.#sumPenalties(this.#options.widows, element);
 	}
 
-	private sumPenalties(rules: readonly CssValuePenaltyRule[], node: Node): number {
-		const element = isElement(node) ? this.config?.getRfElement(node) : undefined;
+	#sumPenalties(rules: readonly CssValuePenaltyRule[], node: Node): number {
+		const element = isElement(node) ? this.#config?.getRfElement(node) : undefined;
 		if (!element) {
 			return 0;
 		}

@@ -21,10 +21,10 @@ export class CustomElementPenalizerPlugin
 	implements IReflowPlugin, IFragmentationPenalizer, IOrphanElementPenalizer, IWidowElementPenalizer
 {
 	readonly name = "CustomElementPenalizerPlugin";
-	private readonly rules: PenaltyRules<ParsedRule>;
+	readonly #rules: PenaltyRules<ParsedRule>;
 
 	constructor(options: PenaltyRules<ElementPenaltyRule>) {
-		this.rules = {
+		this.#rules = {
 			fragmentation: options.fragmentation.map(parseRule),
 			orphans: options.orphans.map(parseRule),
 			widows: options.widows.map(parseRule),
@@ -32,27 +32,27 @@ export class CustomElementPenalizerPlugin
 	}
 
 	install(config: ReflowEngineConfig): void {
-		if (this.rules.fragmentation.length > 0) {
+		if (this.#rules.fragmentation.length > 0) {
 			config.fragmentationPenalizers.push(this);
 		}
-		if (this.rules.orphans.length > 0) {
+		if (this.#rules.orphans.length > 0) {
 			config.orphanElementPenalizers.push(this);
 		}
-		if (this.rules.widows.length > 0) {
+		if (this.#rules.widows.length > 0) {
 			config.widowElementPenalizers.push(this);
 		}
 	}
 
 	getFragmentationPenalty(node: Node, nodesBelow: readonly Node[]): number {
-		return sumPenalties(this.rules.fragmentation, node, true, nodesBelow);
+		return sumPenalties(this.#rules.fragmentation, node, true, nodesBelow);
 	}
 
 	getOrphanElementPenalty(element: Element, fragmented: boolean, nodesBelow: readonly Node[]): number {
-		return sumPenalties(this.rules.orphans, element, fragmented, nodesBelow);
+		return sumPenalties(this.#rules.orphans, element, fragmented, nodesBelow);
 	}
 
 	getWidowElementPenalty(element: Element, fragmented: boolean, nodesBelow: readonly Node[]): number {
-		return sumPenalties(this.rules.widows, element, fragmented, nodesBelow);
+		return sumPenalties(this.#rules.widows, element, fragmented, nodesBelow);
 	}
 }
 

@@ -13,10 +13,10 @@ import type { ReflowScope } from "../scopes/ReflowScope.ts";
 /** Measures every scope that no other plugin claims. Installed on first need. */
 export class DefaultContainerMeasurerPlugin implements IReflowPlugin, IContainerMeasurerFactory {
 	readonly name = "DefaultContainerMeasurerPlugin";
-	private isZoomSupported = false;
+	#isZoomSupported = false;
 
 	install(config: ReflowEngineConfig): void {
-		this.isZoomSupported = "zoom" in document.documentElement.style;
+		this.#isZoomSupported = "zoom" in document.documentElement.style;
 		config.containerMeasurerFactories.push(this);
 	}
 
@@ -29,6 +29,6 @@ export class DefaultContainerMeasurerPlugin implements IReflowPlugin, IContainer
 			return new LeafScopeMeasurer(scope);
 		}
 		const block = scope instanceof ParentScope ? scope : (scope.parent ?? scope.root);
-		return new ParentScopeMeasurer(block, this.isZoomSupported);
+		return new ParentScopeMeasurer(block, this.#isZoomSupported);
 	}
 }

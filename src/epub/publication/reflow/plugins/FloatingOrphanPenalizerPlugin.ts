@@ -1,20 +1,23 @@
 import { isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { firstVisibleChild, nodeAfter } from "../dom/domSteps.ts";
-import { isVisible } from "../dom/nodes.ts";
+import { isVisible } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IOrphanElementPenalizer, IReflowPlugin } from "../reflowPluginTypes.ts";
 
 /** Prices page ends that part a float from the text that flows around it. */
 export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElementPenalizer {
 	readonly name = "FloatingOrphanPenalizerPlugin";
-	private config: ReflowEngineConfig | undefined;
+	#config: ReflowEngineConfig | undefined;
+	readonly #options: { penalty: number };
 
-	constructor(private readonly options: { penalty: number }) {}
+	constructor(options: { penalty: number }) {
+		this.#options = options;
+	}
 
 	install(config: ReflowEngineConfig): void {
-		this.config = config;
-		if (this.options.penalty > 0) {
+		this.#config = config;
+		if (this.#options.penalty > 0) {
 			config.orphanElementPenalizers.push(this);
 		}
 	}
@@ -25,11 +28,11 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 		_nodesBelow: readonly Node[],
 		breakPoint: BreakPoint,
 	): number {
-		const side = this.readStyle(element, "cssFloat");
+		const side = this.#readStyle(element, "cssFloat");
 		if (side === "none" || side === "") {
 			return 0;
 		}
-		const boundary = this.findFloatBoundary(element, breakPoint.rootScope.element);
+		const boundary = this.#findFloatBoundary(element, breakPoint.rootScope.element);
 		let next = nodeAfter(element, boundary);
 		while (next && !isVisible(next)) {
 			next = nodeAfter(next, boundary);
@@ -38,24 +41,24 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 			return 0;
 		}
 		for (let node: Node | null = next; node; node = firstVisibleChild(node)) {
-			const clear = isElement(node) ? this.readStyle(node, "clear") : "none";
+			const clear = isElement(node) ? this.#readStyle(node, "clear") : "none";
 			if (clear === "both" || clear === side) {
 				return 0;
 			}
 		}
-		return this.options.penalty;
+		return this.#options.penalty;
 	}
 
 	/** Floats do not reach out of an element that clips its overflow. */
-	private findFloatBoundary(element: Element, root: Element): Element {
+	#findFloatBoundary(element: Element, root: Element): Element {
 		let ancestor = parentOf(element);
-		while (isElement(ancestor) && ancestor !== root && this.readStyle(ancestor, "overflowY") === "visible") {
+		while (isElement(ancestor) && ancestor !== root && this.#readStyle(ancestor, "overflowY") === "visible") {
 			ancestor = parentOf(ancestor);
 		}
 		return isElement(ancestor) ? ancestor : root;
 	}
 
-	private readStyle(element: Element, property: string): string {
-		return this.config?.getRfElement(element).getStyle(property) ?? "";
+	#readStyle(element: Element, property: string): string {
+		return this.#config?.getRfElement(element).getStyle(property) ?? "";
 	}
 }

@@ -7,11 +7,13 @@ import { type ElementMatcher, parseSelector } from "./simpleSelector.ts";
 /** Says which elements may be split. */
 export class FragmentableElementsPlugin implements IReflowPlugin, IFragmentableDetector {
 	readonly name = "FragmentableElementsPlugin";
-	private readonly matchers: ElementMatcher[];
+	readonly #matchers: ElementMatcher[];
+	readonly #options: FragmentableElementsOptions;
 
-	constructor(private readonly options: FragmentableElementsOptions) {
+	constructor(options: FragmentableElementsOptions) {
+		this.#options = options;
 		const selectors = options.allowByDefault ? options.blacklistSelectors : options.whitelistSelectors;
-		this.matchers = selectors.map(parseSelector);
+		this.#matchers = selectors.map(parseSelector);
 	}
 
 	install(config: ReflowEngineConfig): void {
@@ -23,10 +25,10 @@ export class FragmentableElementsPlugin implements IReflowPlugin, IFragmentableD
 	}
 
 	isElementFragmentable(element: RfElement): boolean {
-		const isListed = this.matchers.some((matches) => matches(element.element));
-		const isExcluded = this.options.blacklistStyles?.some(({ property, values }) =>
+		const isListed = this.#matchers.some((matches) => matches(element.element));
+		const isExcluded = this.#options.blacklistStyles?.some(({ property, values }) =>
 			values.includes(element.getStyle(property)),
 		);
-		return isListed !== this.options.allowByDefault && !isExcluded;
+		return isListed !== this.#options.allowByDefault && !isExcluded;
 	}
 }

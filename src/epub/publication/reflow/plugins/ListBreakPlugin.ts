@@ -22,14 +22,18 @@ export class ListBreakPlugin
 {
 	readonly name = "ListBreakPlugin";
 
-	constructor(private readonly options: ListBreakOptions) {}
+	readonly #options: ListBreakOptions;
+
+	constructor(options: ListBreakOptions) {
+		this.#options = options;
+	}
 
 	install(config: ReflowEngineConfig): void {
 		config.elementFragmenters.push(this);
-		if (this.options.widows.minItems > 1) {
+		if (this.#options.widows.minItems > 1) {
 			config.widowElementPenalizers.push(this);
 		}
-		if (this.options.orphans.minItems > 1) {
+		if (this.#options.orphans.minItems > 1) {
 			config.orphanElementPenalizers.push(this);
 		}
 	}
@@ -56,7 +60,7 @@ export class ListBreakPlugin
 	}
 
 	getOrphanElementPenalty(element: Element, _fragmented: boolean, nodesBelow: readonly Node[]): number {
-		const { minItems, penalty } = this.options.orphans;
+		const { minItems, penalty } = this.#options.orphans;
 		const isLastRead = isListItem(element) && !nodesBelow.some(isListItem) && nextElementSiblingOf(element);
 		return isLastRead && !hasItems(element, minItems, previousElementSiblingOf) ? penalty : 0;
 	}
@@ -67,7 +71,7 @@ export class ListBreakPlugin
 		nodesBelow: readonly Node[],
 		breakPoint: BreakPoint,
 	): number {
-		const { minItems, penalty } = this.options.widows;
+		const { minItems, penalty } = this.#options.widows;
 		if (
 			!fragmented &&
 			/^[ou]l$/i.test(localNameOf(element)) &&

@@ -17,7 +17,11 @@ interface ShrinkableMedium {
 export class MediaShrinkPlugin implements IReflowPlugin, IShrinkPenalizer, IShrinkDetector {
 	readonly name = "MediaShrinkPlugin";
 
-	constructor(private readonly options: MediaShrinkOptions) {}
+	readonly #options: MediaShrinkOptions;
+
+	constructor(options: MediaShrinkOptions) {
+		this.#options = options;
+	}
 
 	install(config: ReflowEngineConfig): void {
 		config.shrinkPenalizers.push(this);
@@ -28,39 +32,42 @@ export class MediaShrinkPlugin implements IReflowPlugin, IShrinkPenalizer, IShri
 		if (registeredPx === 0) {
 			return requiredPx === 0 ? 0 : Number.MAX_SAFE_INTEGER;
 		}
-		return (this.options.penaltyAtMaxShrinkage * requiredPx) / registeredPx;
+		return (this.#options.penaltyAtMaxShrinkage * requiredPx) / registeredPx;
 	}
 
 	isShrinkDetectorFor(scope: ReflowScope): boolean {
-		return this.findShrinkableMedia(scope).length > 0 && !isInForkedScope(scope);
+		return this.#findShrinkableMedia(scope).length > 0 && !isInForkedScope(scope);
 	}
 
 	getMaxShrinkAmountPx(scope: ReflowScope): number {
-		return this.findShrinkableMedia(scope).reduce((sum, { maxShrinkAmount }) => sum + maxShrinkAmount, 0);
+		return this.#findShrinkableMedia(scope).reduce((sum, { maxShrinkAmount }) => sum + maxShrinkAmount, 0);
 	}
 
 	/** Each medium gives its share: the whole amount taken from every one could leave nothing of them. */
 	postProcessShrink(scope: ReflowScope, shrinkAmount: number, maxShrinkAmount: number): void {
-		for (const medium of this.findShrinkableMedia(scope)) {
+		for (const medium of this.#findShrinkableMedia(scope)) {
 			const share = (shrinkAmount * medium.maxShrinkAmount) / maxShrinkAmount;
 			medium.element.setAttribute(shrinkAttribute, String(share));
 		}
 	}
 
-	private findShrinkableMedia(scope: ReflowScope): ShrinkableMedium[] {
+	#findShrinkableMedia(scope: ReflowScope): ShrinkableMedium[] {
 		const candidates = scope instanceof ParentScope ? findMedia(scope) : [];
 		if (candidates.length === 0) {
 			return [];
 		}
 		const { root } = scope;
-		const minHeight = root.getPageContentHeight(false) * this.options.activationThreshold;
+		const minHeight = root.getPageContentHeight(false) * this.#options.activationThreshold;
 		const usableHeight = root.getPageContentHeight(true) - scope.getTotalNonUsableWhitespace();
 		return candidates
 			.map((element) => ({ element, height: element.offsetHeight }))
 			.filter(({ height }) => height > minHeight)
 			.map(({ element, height }) => ({
 				element,
-				maxShrinkAmount: Math.max(height - usableHeight, (height - minHeight) * this.options.maxShrinkFactor),
+				maxShrinkAmount: Math.max(
+					height - usableHeight,
+					(height - minHeight) * this.#options.maxShrinkFactor,
+				),
 			}));
 	}
 }

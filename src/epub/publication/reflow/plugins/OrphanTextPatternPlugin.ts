@@ -6,10 +6,10 @@ import type { RangeScope } from "../scopes/RangeScope.ts";
 /** Prices page ends after text that leads over to what follows, such as a colon. */
 export class OrphanTextPatternPlugin implements IReflowPlugin, IOrphanTextPenalizer {
 	readonly name = "OrphanTextPatternPlugin";
-	private readonly rules: { pattern: RegExp; penalty: number }[];
+	readonly #rules: { pattern: RegExp; penalty: number }[];
 
 	constructor(options: OrphanTextPatternOptions) {
-		this.rules = options.rules.map(({ pattern, flags, penalty }) => ({
+		this.#rules = options.rules.map(({ pattern, flags, penalty }) => ({
 			// With the flags "g" and "y" a pattern would go on where its last test ended.
 			pattern: new RegExp(pattern, (flags ?? "").replace(/[gy]/g, "")),
 			penalty: Math.trunc(penalty),
@@ -17,7 +17,7 @@ export class OrphanTextPatternPlugin implements IReflowPlugin, IOrphanTextPenali
 	}
 
 	install(config: ReflowEngineConfig): void {
-		if (this.rules.length > 0) {
+		if (this.#rules.length > 0) {
 			config.orphanTextPenalizers.push(this);
 		}
 	}
@@ -27,6 +27,6 @@ export class OrphanTextPatternPlugin implements IReflowPlugin, IOrphanTextPenali
 			return 0;
 		}
 		const text = scope.getText();
-		return this.rules.reduce((sum, { pattern, penalty }) => sum + (pattern.test(text) ? penalty : 0), 0);
+		return this.#rules.reduce((sum, { pattern, penalty }) => sum + (pattern.test(text) ? penalty : 0), 0);
 	}
 }

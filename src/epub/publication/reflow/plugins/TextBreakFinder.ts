@@ -1,8 +1,8 @@
 import { boxOf, firstChildOf, isElement, localNameOf } from "../../../../core/dom/documentMembers.ts";
 import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
 import { type Box, measuringRange } from "../dom/measuringRange.ts";
-import { hasInk } from "../dom/nodes.ts";
 import { type NodeVisitor, walkNodes } from "../dom/nodeWalk.ts";
+import { hasInk } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { RangeScope } from "../scopes/RangeScope.ts";
 import { findLastFittingOffset } from "./lastFittingOffset.ts";
@@ -21,53 +21,64 @@ export function findTextBreaks(
 }
 
 class TextBreakFinder implements NodeVisitor {
-	private readonly breakPoints: ScopeBreakPoint[] = [];
-	private isCrossing = false;
+	readonly #breakPoints: ScopeBreakPoint[] = [];
+	#isCrossing = false;
+	readonly #scope: RangeScope;
+	readonly #shrinkingEnabled: boolean;
+	readonly #config: ReflowEngineConfig;
+	readonly #bottomLimit: number;
+	readonly #isLineSearch: boolean;
 
 	constructor(
-		private readonly scope: RangeScope,
-		private readonly shrinkingEnabled: boolean,
-		private readonly config: ReflowEngineConfig,
-		private readonly bottomLimit: number,
+		scope: RangeScope,
+		shrinkingEnabled: boolean,
+		config: ReflowEngineConfig,
+		bottomLimit: number,
 		/** Whether only the start of the line is asked for that crosses the limit. */
-		private readonly isLineSearch: boolean,
-	) {}
+		isLineSearch: boolean,
+	) {
+		this.#scope = scope;
+		this.#shrinkingEnabled = shrinkingEnabled;
+		this.#config = config;
+		this.#bottomLimit = bottomLimit;
+		this.#isLineSearch = isLineSearch;
+	}
 
 	find(): ScopeBreakPoint[] {
-		walkNodes(this, this.scope.getStartNode(), this.scope.getEndNode(), this.scope.parent.element);
-		return this.breakPoints;
+		walkNodes(this, this.#scope.getStartNode(), this.#scope.getEndNode(), this.#scope.parent.element);
+		return this.#breakPoints;
 	}
 
 	enterElement(element: HTMLElement): boolean {
 		const box = boxOf(element);
-		this.isCrossing = box.bottom > this.bottomLimit;
+		this.#isCrossing = box.bottom > this.#bottomLimit;
 		if (
-			this.isCrossing &&
-			!this.isLineSearch &&
-			this.config.getFragmentationPenalty(element, [], this.scope.root.isXml) > 0
+			this.#isCrossing &&
+			!this.#isLineSearch &&
+			this.#config.getFragmentationPenalty(element, [], this.#scope.root.isXml) > 0
 		) {
-			this.addBreakBefore(element, Element.prototype.getClientRects.call(element)[0] ?? box);
+			this.#addBreakBefore(element, Element.prototype.getClientRects.call(element)[0] ?? box);
 		}
 		return false;
 	}
 
 	descendInto(element: HTMLElement): boolean {
-		if (!this.isCrossing) {
+		if (!this.#isCrossing) {
 			return false;
 		}
-		const rfElement = this.config.getRfElement(element);
-		return rfElement.isInnerInline() && this.config.isElementFragmentable(rfElement, this.scope.root.isXml);
+		const rfElement = this.#config.getRfElement(element);
+		return rfElement.isInnerInline() && this.#config.isElementFragmentable(rfElement, this.#scope.root.isXml);
 	}
 
 	leaveElement(element: HTMLElement, childrenWalked: boolean): boolean {
 		if (/^br$/i.test(localNameOf(element))) {
-			if (!this.isLineSearch) {
-				this.add(ScopeBreakPoint.beforeNode(element, this.scope, this.shrinkingEnabled));
+			if (!this.#isLineSearch) {
+				this.#add(ScopeBreakPoint.beforeNode(element, this.#scope, this.#shrinkingEnabled));
 			}
 			return false;
 		}
 		const isObject = !childrenWalked || !firstChildOf(element);
-		return isObject && this.visitObject(element);
+		return isObject && this.#visitObject(element);
 	}
 
 	visitText(text: Text): boolean {
@@ -78,38 +89,38 @@ class TextBreakFinder implements NodeVisitor {
 		range.selectNodeContents(text);
 		const lines = range.getClientRects();
 		const [firstLine, lastLine] = [lines[0], lines[lines.length - 1]];
-		if (!firstLine || firstLine.bottom > this.bottomLimit) {
-			this.addBreakBefore(text, firstLine);
+		if (!firstLine || firstLine.bottom > this.#bottomLimit) {
+			this.#addBreakBefore(text, firstLine);
 			return true;
 		}
-		if (lastLine && lastLine.bottom > this.bottomLimit) {
-			this.addBreakInside(text, firstLine);
+		if (lastLine && lastLine.bottom > this.#bottomLimit) {
+			this.#addBreakInside(text, firstLine);
 			return true;
 		}
 		return false;
 	}
 
 	visitOther(node: Node): boolean {
-		return isElement(node) && this.visitObject(node);
+		return isElement(node) && this.#visitObject(node);
 	}
 
-	private visitObject(element: Element): boolean {
+	#visitObject(element: Element): boolean {
 		const box = boxOf(element);
-		const isPastLimit = box.height > 0 && box.bottom > this.bottomLimit;
+		const isPastLimit = box.height > 0 && box.bottom > this.#bottomLimit;
 		if (isPastLimit) {
-			this.addBreakBefore(element, box);
+			this.#addBreakBefore(element, box);
 		}
 		return isPastLimit;
 	}
 
-	private addBreakInside(text: Text, firstLine: Box): void {
-		const offset = findLastFittingOffset(text, this.bottomLimit);
+	#addBreakInside(text: Text, firstLine: Box): void {
+		const offset = findLastFittingOffset(text, this.#bottomLimit);
 		if (offset === 0) {
-			this.addBreakBefore(text, firstLine);
+			this.#addBreakBefore(text, firstLine);
 		} else if (offset === text.length) {
-			this.add(ScopeBreakPoint.afterNode(text, this.scope, this.shrinkingEnabled));
+			this.#add(ScopeBreakPoint.afterNode(text, this.#scope, this.#shrinkingEnabled));
 		} else {
-			this.add(new ScopeBreakPoint({ container: text, offset }, this.scope, this.shrinkingEnabled));
+			this.#add(new ScopeBreakPoint({ container: text, offset }, this.#scope, this.#shrinkingEnabled));
 		}
 	}
 
@@ -117,28 +128,30 @@ class TextBreakFinder implements NodeVisitor {
 	 * Other content may stand before the node in its line, and reach less low. The page then ends before that
 	 * whole line, which is found as the line that crosses a limit near its own top.
 	 */
-	private addBreakBefore(node: Node, box: Box | undefined): void {
-		if (this.isLineSearch || !box) {
-			this.add(ScopeBreakPoint.beforeNode(node, this.scope, this.shrinkingEnabled));
+	#addBreakBefore(node: Node, box: Box | undefined): void {
+		if (this.#isLineSearch || !box) {
+			this.#add(ScopeBreakPoint.beforeNode(node, this.#scope, this.#shrinkingEnabled));
 			return;
 		}
-		const lineHeight = Math.min(box.height, this.scope.getLineHeightInClientRectPx());
-		const starts = this.searchAgain(box.top + lineHeight * lineOverlap, true);
-		this.breakPoints.push(...starts);
-		if (starts.length === 0 && box.bottom > this.bottomLimit) {
+		const lineHeight = Math.min(box.height, this.#scope.getLineHeightInClientRectPx());
+		const starts = this.#searchAgain(box.top + lineHeight * lineOverlap, true);
+		this.#breakPoints.push(...starts);
+		if (starts.length === 0 && box.bottom > this.#bottomLimit) {
 			// The line starts the page and is higher than that: it stays alone, and the next one moves on.
-			this.breakPoints.push(...this.searchAgain(box.bottom, false));
+			this.#breakPoints.push(...this.#searchAgain(box.bottom, false));
 		}
 	}
 
-	private searchAgain(bottomLimit: number, isLineSearch: boolean): ScopeBreakPoint[] {
-		const { scope, shrinkingEnabled, config } = this;
+	#searchAgain(bottomLimit: number, isLineSearch: boolean): ScopeBreakPoint[] {
+		const scope = this.#scope;
+		const shrinkingEnabled = this.#shrinkingEnabled;
+		const config = this.#config;
 		return new TextBreakFinder(scope, shrinkingEnabled, config, bottomLimit, isLineSearch).find();
 	}
 
-	private add(breakPoint: ScopeBreakPoint | null): void {
+	#add(breakPoint: ScopeBreakPoint | null): void {
 		if (breakPoint) {
-			this.breakPoints.push(breakPoint);
+			this.#breakPoints.push(breakPoint);
 		}
 	}
 }

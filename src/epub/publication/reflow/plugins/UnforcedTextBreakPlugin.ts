@@ -24,13 +24,16 @@ export class UnforcedTextBreakPlugin
 		IWidowTextPenalizer
 {
 	readonly name = "UnforcedTextBreakPlugin";
-	private config: ReflowEngineConfig | undefined;
+	#config: ReflowEngineConfig | undefined;
+	readonly #options: UnforcedTextBreakOptions;
 
-	constructor(private readonly options: UnforcedTextBreakOptions) {}
+	constructor(options: UnforcedTextBreakOptions) {
+		this.#options = options;
+	}
 
 	install(config: ReflowEngineConfig): void {
-		const { orphans, widows, loneWidowNotFragmented, textFragmentationPenalty } = this.options;
-		this.config = config;
+		const { orphans, widows, loneWidowNotFragmented, textFragmentationPenalty } = this.#options;
+		this.#config = config;
 		config.unforcedBreakDetectors.push(this);
 		if (isSet(widows) || isSet(loneWidowNotFragmented)) {
 			config.widowTextPenalizers.push(this);
@@ -50,7 +53,7 @@ export class UnforcedTextBreakPlugin
 	/** After the last word that fits, where enough lines are left for the next page, and before the run. */
 	getUnforcedBreakPointCandidates(scope: ReflowScope, shrinkingEnabled: boolean): (ScopeBreakPoint | null)[] {
 		const beforeScope = ScopeBreakPoint.beforeScope(scope, shrinkingEnabled);
-		const { config } = this;
+		const config = this.#config;
 		if (!config || !(scope instanceof RangeScope)) {
 			return [beforeScope];
 		}
@@ -62,8 +65,8 @@ export class UnforcedTextBreakPlugin
 			return [beforeScope];
 		}
 		const candidates = findTextBreaks(scope, limit, shrinkingEnabled, config);
-		const linesBefore = countLines(this.options.orphans, "orphans", scope);
-		const linesAfter = countLines(this.options.widows, "widows", scope);
+		const linesBefore = countLines(this.#options.orphans, "orphans", scope);
+		const linesAfter = countLines(this.#options.widows, "widows", scope);
 		const isSplittable = height > (linesBefore + linesAfter) * lineHeight - lineHeight / 2;
 		if (isSplittable && space > linesBefore * lineHeight) {
 			const heightAfter = linesAfter * lineHeight - lineHeight / 2;
@@ -74,11 +77,11 @@ export class UnforcedTextBreakPlugin
 	}
 
 	getFragmentationPenalty(node: Node): number {
-		return isText(node) ? this.options.textFragmentationPenalty : 0;
+		return isText(node) ? this.#options.textFragmentationPenalty : 0;
 	}
 
 	getOrphanTextPenalty(scope: RangeScope, fragmented: boolean, breakPoint: BreakPoint): number {
-		const rule = this.options.orphans;
+		const rule = this.#options.orphans;
 		const minLines = countLines(rule, "orphans", scope);
 		if (!fragmented || minLines < 2) {
 			return 0;
@@ -87,7 +90,7 @@ export class UnforcedTextBreakPlugin
 	}
 
 	getWidowTextPenalty(scope: RangeScope, fragmented: boolean, breakPoint: BreakPoint): number {
-		const rule = fragmented ? this.options.widows : this.options.loneWidowNotFragmented;
+		const rule = fragmented ? this.#options.widows : this.#options.loneWidowNotFragmented;
 		const minLines = countLines(rule, "widows", scope);
 		if (minLines < 2 || (!fragmented && scope.getNextLeaf(true))) {
 			return 0;

@@ -10,10 +10,10 @@ interface Stop {
 /** Prices the part of a page that stays empty, along lines between stops. */
 export class VerticalWhitespacePenalizerPlugin implements IReflowPlugin, IWhitespacePenalizer {
 	readonly name = "VerticalWhitespacePenalizerPlugin";
-	private readonly stops: readonly Stop[];
+	readonly #stops: readonly Stop[];
 
 	constructor(options: VerticalWhitespaceOptions) {
-		this.stops = completeStops(options.stops);
+		this.#stops = completeStops(options.stops);
 	}
 
 	install(config: ReflowEngineConfig): void {
@@ -21,10 +21,10 @@ export class VerticalWhitespacePenalizerPlugin implements IReflowPlugin, IWhites
 	}
 
 	getWhitespacePenalty(whitespaceRatio: number): number {
-		const found = this.stops.findIndex((stop) => stop.whitespaceRatio >= whitespaceRatio);
-		const index = found < 0 ? this.stops.length - 1 : found;
-		const stop = this.stops[index];
-		const previous = this.stops[index - 1];
+		const found = this.#stops.findIndex((stop) => stop.whitespaceRatio >= whitespaceRatio);
+		const index = found < 0 ? this.#stops.length - 1 : found;
+		const stop = this.#stops[index];
+		const previous = this.#stops[index - 1];
 		if (!stop || !previous) {
 			return stop?.penalty ?? 0;
 		}

@@ -25,11 +25,11 @@ export abstract class LeafScope extends ReflowScope {
 	}
 
 	override getRemainingWhiteSpaceAfter(withShrink: boolean): number {
-		return this.roomBelow(this.getBoundingClientRect().bottom, withShrink);
+		return this.#roomBelow(this.getBoundingClientRect().bottom, withShrink);
 	}
 
 	override getRemainingWhiteSpaceBefore(withShrink: boolean): number {
-		return this.roomBelow(this.getBoundingClientRect().top, withShrink);
+		return this.#roomBelow(this.getBoundingClientRect().top, withShrink);
 	}
 
 	override getTotalNonUsableWhitespace(): number {
@@ -41,7 +41,7 @@ export abstract class LeafScope extends ReflowScope {
 		);
 	}
 
-	private roomBelow(clientY: number, withShrink: boolean): number {
+	#roomBelow(clientY: number, withShrink: boolean): number {
 		return (this.getClientRectBottomLimit(withShrink) - clientY) * this.parent.getClientRectScalingFactor();
 	}
 }

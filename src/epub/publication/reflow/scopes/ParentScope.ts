@@ -1,8 +1,8 @@
 import { boxOf, offsetHeightOf, offsetTopOf } from "../../../../core/dom/documentMembers.ts";
 import { pathFromRoot } from "../dom/domSteps.ts";
 import type { Box } from "../dom/measuringRange.ts";
-import { isBoxVisible } from "../dom/nodes.ts";
 import type { RfElement } from "../dom/RfElement.ts";
+import { isBoxVisible } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IReflowContainerMeasurer } from "../reflowPluginTypes.ts";
 import { ReflowScope } from "./ReflowScope.ts";
@@ -12,14 +12,14 @@ const normalLineHeight = 1.2;
 /** A block: an element whose content starts and ends on lines of its own. */
 export class ParentScope extends ReflowScope {
 	override readonly children: ReflowScope[] = [];
-	private measurer: IReflowContainerMeasurer | undefined;
-	private box: Box | undefined;
-	private offsetTop: number | undefined;
-	private offsetHeight: number | undefined;
-	private offsetBottomLimit: number | undefined;
-	private textOffsetBottomLimit: number | undefined;
-	private lineHeightInClientRectPx: number | undefined;
-	private displayed: boolean | undefined;
+	#measurer: IReflowContainerMeasurer | undefined;
+	#box: Box | undefined;
+	#offsetTop: number | undefined;
+	#offsetHeight: number | undefined;
+	#offsetBottomLimit: number | undefined;
+	#textOffsetBottomLimit: number | undefined;
+	#lineHeightInClientRectPx: number | undefined;
+	#displayed: boolean | undefined;
 
 	constructor(
 		config: ReflowEngineConfig,
@@ -47,8 +47,8 @@ export class ParentScope extends ReflowScope {
 	}
 
 	getMeasurer(): IReflowContainerMeasurer {
-		this.measurer ??= this.config.createContainerMeasurer(this);
-		return this.measurer;
+		this.#measurer ??= this.config.createContainerMeasurer(this);
+		return this.#measurer;
 	}
 
 	override isForked(): boolean {
@@ -56,8 +56,8 @@ export class ParentScope extends ReflowScope {
 	}
 
 	override isDisplayed(): boolean {
-		this.displayed ??= isBoxVisible(this.element, this.getBoundingClientRect());
-		return this.displayed;
+		this.#displayed ??= isBoxVisible(this.element, this.getBoundingClientRect());
+		return this.#displayed;
 	}
 
 	override getStartNode(): Node {
@@ -80,19 +80,19 @@ export class ParentScope extends ReflowScope {
 	}
 
 	override getBoundingClientRect(): Box {
-		this.box ??= boxOf(this.element);
-		return this.box;
+		this.#box ??= boxOf(this.element);
+		return this.#box;
 	}
 
 	/** The top of the border box, in the coordinates of the element's offset parent. */
 	getOffsetTop(): number {
-		this.offsetTop ??= offsetTopOf(this.element);
-		return this.offsetTop;
+		this.#offsetTop ??= offsetTopOf(this.element);
+		return this.#offsetTop;
 	}
 
 	getOffsetHeight(): number {
-		this.offsetHeight ??= offsetHeightOf(this.element);
-		return this.offsetHeight;
+		this.#offsetHeight ??= offsetHeightOf(this.element);
+		return this.#offsetHeight;
 	}
 
 	override getClientRectScalingFactor(): number {
@@ -109,25 +109,25 @@ export class ParentScope extends ReflowScope {
 	}
 
 	override getLineHeightInClientRectPx(): number {
-		this.lineHeightInClientRectPx ??=
+		this.#lineHeightInClientRectPx ??=
 			(this.getLineHeightInCssPx(true) * Math.max(this.getBoundingClientRect().height, 1)) /
 			Math.max(this.getOffsetHeight(), 1);
-		return this.lineHeightInClientRectPx;
+		return this.#lineHeightInClientRectPx;
 	}
 
 	/** The offset that the bottom of the element may not pass. */
 	getOffsetBottomLimit(withShrink: boolean): number {
-		this.offsetBottomLimit ??= this.getMeasurer().getOffsetBottomLimit();
-		return this.offsetBottomLimit + (withShrink ? this.getTotalShrinkableAmount() : 0);
+		this.#offsetBottomLimit ??= this.getMeasurer().getOffsetBottomLimit();
+		return this.#offsetBottomLimit + (withShrink ? this.getTotalShrinkableAmount() : 0);
 	}
 
 	/** The offset that text in the element may not pass, so that its padding and border fit below. */
 	getTextOffsetBottomLimit(): number {
-		this.textOffsetBottomLimit ??=
+		this.#textOffsetBottomLimit ??=
 			this.getOffsetBottomLimit(false) -
 			this.rfElement.getStyleAsNumber("paddingBottom") -
 			this.rfElement.getStyleAsNumber("borderBottomWidth");
-		return this.textOffsetBottomLimit;
+		return this.#textOffsetBottomLimit;
 	}
 
 	override getClientRectBottomLimit(withShrink: boolean): number {

@@ -1,6 +1,7 @@
 import { comparePositions, containsNode, ownerDocumentOf } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { type Box, measuringRange, objectsBetween, unionBox } from "../dom/measuringRange.ts";
+import { hasArea } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import { LeafScope } from "./LeafScope.ts";
 import type { ParentScope } from "./ParentScope.ts";
@@ -9,58 +10,55 @@ import type { ParentScope } from "./ParentScope.ts";
 export class RangeScope extends LeafScope {
 	/** Whether text that is more than white space stands in the run. */
 	hasText = false;
-	private endNode: Node | null = null;
-	private objects: Element[] | undefined;
-	private box: Box | undefined;
+	#endNode: Node | null = null;
+	#objects: Element[] | undefined;
+	#box: Box | undefined;
+	readonly #startNode: Node;
 
-	constructor(
-		config: ReflowEngineConfig,
-		parent: ParentScope,
-		private readonly startNode: Node,
-	) {
+	constructor(config: ReflowEngineConfig, parent: ParentScope, startNode: Node) {
 		super(config, parent);
+		this.#startNode = startNode;
 	}
 
 	extendTo(node: Node): void {
-		this.endNode = node;
+		this.#endNode = node;
 	}
 
 	/** False while the run holds no node that is complete. */
 	hasEnd(): boolean {
-		return this.endNode !== null;
+		return this.#endNode !== null;
 	}
 
 	override getStartNode(): Node {
-		return this.startNode;
+		return this.#startNode;
 	}
 
 	override getEndNode(): Node {
-		return this.endNode ?? this.startNode;
+		return this.#endNode ?? this.#startNode;
 	}
 
 	override isDisplayed(): boolean {
-		const box = this.getBoundingClientRect();
-		return box.width > 0 && box.height > 0;
+		return hasArea(this.getBoundingClientRect());
 	}
 
 	/** Includes what lies inside the nodes between start and end. */
 	override containsNode(node: Node): boolean {
-		return isAtOrAfter(node, this.startNode) && isAtOrBefore(node, this.getEndNode());
+		return isAtOrAfter(node, this.#startNode) && isAtOrBefore(node, this.getEndNode());
 	}
 
 	getObjects(): Element[] {
-		this.objects ??= objectsBetween(this.startNode, this.getEndNode());
-		return this.objects;
+		this.#objects ??= objectsBetween(this.#startNode, this.getEndNode());
+		return this.#objects;
 	}
 
 	override getBoundingClientRect(): Box {
-		this.box ??= unionBox(this.selectRun(), this.getObjects());
-		return this.box;
+		this.#box ??= unionBox(this.#selectRun(), this.getObjects());
+		return this.#box;
 	}
 
 	/** The height of what stands before the break point. */
 	getContentHeightToBreakPoint({ container, offset }: BreakPoint): number {
-		const range = this.selectRun();
+		const range = this.#selectRun();
 		const place = range.comparePoint(container, offset);
 		if (place > 0) {
 			return this.getBoundingClientRect().height * this.parent.getClientRectScalingFactor();
@@ -75,7 +73,7 @@ export class RangeScope extends LeafScope {
 
 	/** The height of the text from the run's start to the break point. */
 	getTextHeightBefore({ container, offset }: BreakPoint): number {
-		const range = this.selectRun();
+		const range = this.#selectRun();
 		range.setEnd(container, offset);
 		return range.getBoundingClientRect().height;
 	}
@@ -89,12 +87,12 @@ export class RangeScope extends LeafScope {
 	}
 
 	getText(): string {
-		return this.selectRun().toString();
+		return this.#selectRun().toString();
 	}
 
-	private selectRun(): Range {
+	#selectRun(): Range {
 		const range = measuringRange(ownerDocumentOf(this.parent.element));
-		range.setStartBefore(this.startNode);
+		range.setStartBefore(this.#startNode);
 		range.setEndAfter(this.getEndNode());
 		return range;
 	}

@@ -20,8 +20,8 @@ export abstract class ReflowScope {
 	fragmentable = true;
 	/** How much the scope's own media can give up; null until a shrink detector claims the scope. */
 	maxShrinkAmount: number | null = null;
-	private knownRoot: RootScope | undefined;
-	private totalShrinkableAmount: number | null = null;
+	#knownRoot: RootScope | undefined;
+	#totalShrinkableAmount: number | null = null;
 
 	constructor(
 		readonly config: ReflowEngineConfig,
@@ -43,11 +43,11 @@ export abstract class ReflowScope {
 	abstract getTotalNonUsableWhitespace(): number;
 
 	get root(): RootScope {
-		this.knownRoot ??= this.parent?.root;
-		if (!this.knownRoot) {
+		this.#knownRoot ??= this.parent?.root;
+		if (!this.#knownRoot) {
 			throw new InternalError("A reflow scope without a parent must be the root.");
 		}
-		return this.knownRoot;
+		return this.#knownRoot;
 	}
 
 	/** Most scopes stand for one node. */
@@ -127,13 +127,14 @@ export abstract class ReflowScope {
 
 	/** How much all media up to the end of this scope can give up. */
 	getTotalShrinkableAmount(): number {
-		if (this.totalShrinkableAmount === null) {
+		if (this.#totalShrinkableAmount === null) {
 			let before = this.getPreviousBottomUp();
-			while (before && before.totalShrinkableAmount === null) {
+			while (before && before.#totalShrinkableAmount === null) {
 				before = before.getPreviousBottomUp();
 			}
-			this.totalShrinkableAmount = (this.maxShrinkAmount ?? 0) + (before?.totalShrinkableAmount ?? 0);
+			const amountBefore = before ? before.#totalShrinkableAmount : 0;
+			this.#totalShrinkableAmount = (this.maxShrinkAmount ?? 0) + (amountBefore ?? 0);
 		}
-		return this.totalShrinkableAmount;
+		return this.#totalShrinkableAmount;
 	}
 }

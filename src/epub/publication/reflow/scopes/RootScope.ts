@@ -8,19 +8,21 @@ import { ParentScope } from "./ParentScope.ts";
 export class RootScope extends ParentScope {
 	/** Names of XML elements keep their case. */
 	readonly isXml: boolean;
-	private offsetFromRootElement: number | undefined;
-	private pageHeight: number | undefined;
-	private pageOffsetBottomLimit: number | undefined;
-	private pagePaddingBottom: number | undefined;
-	private pagePaddingTop: number | undefined;
+	#offsetFromRootElement: number | undefined;
+	#pageHeight: number | undefined;
+	#pageOffsetBottomLimit: number | undefined;
+	#pagePaddingBottom: number | undefined;
+	#pagePaddingTop: number | undefined;
+	readonly #pageMeasurer: IReflowPageMeasurer;
 
 	constructor(
 		config: ReflowEngineConfig,
 		element: HTMLElement,
 		rfElement: RfElement,
-		private readonly pageMeasurer: IReflowPageMeasurer,
+		pageMeasurer: IReflowPageMeasurer,
 	) {
 		super(config, null, element, rfElement);
+		this.#pageMeasurer = pageMeasurer;
 		this.isXml = element.tagName === element.tagName.toLowerCase();
 	}
 
@@ -33,32 +35,32 @@ export class RootScope extends ParentScope {
 	 * whose own margin isn't part of them.
 	 */
 	override getOffsetTop(): number {
-		this.offsetFromRootElement ??=
+		this.#offsetFromRootElement ??=
 			this.getBoundingClientRect().top -
 			(rootOf(this.element.ownerDocument)?.getBoundingClientRect().top ?? 0);
-		return this.offsetFromRootElement;
+		return this.#offsetFromRootElement;
 	}
 
 	getPageContentHeight(withPadding: boolean): number {
-		this.pageHeight ??= this.pageMeasurer.getPageHeight(this);
+		this.#pageHeight ??= this.#pageMeasurer.getPageHeight(this);
 		return withPadding
-			? this.pageHeight
-			: this.pageHeight - this.getPagePaddingBottom() + this.getPagePaddingTop();
+			? this.#pageHeight
+			: this.#pageHeight - this.getPagePaddingBottom() + this.getPagePaddingTop();
 	}
 
 	getPageOffsetBottomLimit(withPadding: boolean): number {
-		this.pageOffsetBottomLimit ??= this.pageMeasurer.getPageOffsetBottomLimit(this);
-		return this.pageOffsetBottomLimit - (withPadding ? 0 : this.getPagePaddingBottom());
+		this.#pageOffsetBottomLimit ??= this.#pageMeasurer.getPageOffsetBottomLimit(this);
+		return this.#pageOffsetBottomLimit - (withPadding ? 0 : this.getPagePaddingBottom());
 	}
 
 	getPagePaddingBottom(): number {
-		this.pagePaddingBottom ??= this.pageMeasurer.getPagePaddingBottom(this);
-		return this.pagePaddingBottom;
+		this.#pagePaddingBottom ??= this.#pageMeasurer.getPagePaddingBottom(this);
+		return this.#pagePaddingBottom;
 	}
 
 	getPagePaddingTop(): number {
-		this.pagePaddingTop ??= this.pageMeasurer.getPagePaddingTop(this);
-		return this.pagePaddingTop;
+		this.#pagePaddingTop ??= this.#pageMeasurer.getPagePaddingTop(this);
+		return this.#pagePaddingTop;
 	}
 
 	override getTotalNonUsableWhitespace(): number {

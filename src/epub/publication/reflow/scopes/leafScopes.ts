@@ -1,6 +1,7 @@
 import { boxOf } from "../../../../core/dom/documentMembers.ts";
 import type { Box } from "../dom/measuringRange.ts";
 import type { RfElement } from "../dom/RfElement.ts";
+import { hasArea } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IReflowContainerMeasurer } from "../reflowPluginTypes.ts";
 import { LeafScope } from "./LeafScope.ts";
@@ -39,12 +40,11 @@ export class HiddenScope extends LeafScope {
 
 /** A node that is neither an element, a text nor a comment, such as a processing instruction. */
 export class NodeScope extends LeafScope {
-	constructor(
-		config: ReflowEngineConfig,
-		parent: ParentScope,
-		private readonly node: Node,
-	) {
+	readonly #node: Node;
+
+	constructor(config: ReflowEngineConfig, parent: ParentScope, node: Node) {
 		super(config, parent);
+		this.#node = node;
 	}
 
 	override isDisplayed(): boolean {
@@ -52,7 +52,7 @@ export class NodeScope extends LeafScope {
 	}
 
 	override getStartNode(): Node {
-		return this.node;
+		return this.#node;
 	}
 
 	override getBoundingClientRect(): Box {
@@ -71,8 +71,8 @@ export class NodeScope extends LeafScope {
 
 /** An SVG or MathML element, which is never split. */
 export class AtomicElementScope extends LeafScope {
-	private measurer: IReflowContainerMeasurer | undefined;
-	private box: Box | undefined;
+	#measurer: IReflowContainerMeasurer | undefined;
+	#box: Box | undefined;
 
 	constructor(
 		config: ReflowEngineConfig,
@@ -84,8 +84,8 @@ export class AtomicElementScope extends LeafScope {
 	}
 
 	getMeasurer(): IReflowContainerMeasurer {
-		this.measurer ??= this.config.createContainerMeasurer(this);
-		return this.measurer;
+		this.#measurer ??= this.config.createContainerMeasurer(this);
+		return this.#measurer;
 	}
 
 	override isForked(): boolean {
@@ -93,8 +93,7 @@ export class AtomicElementScope extends LeafScope {
 	}
 
 	override isDisplayed(): boolean {
-		const box = this.getBoundingClientRect();
-		return box.width > 0 && box.height > 0;
+		return hasArea(this.getBoundingClientRect());
 	}
 
 	override getStartNode(): Node {
@@ -102,7 +101,7 @@ export class AtomicElementScope extends LeafScope {
 	}
 
 	override getBoundingClientRect(): Box {
-		this.box ??= boxOf(this.element);
-		return this.box;
+		this.#box ??= boxOf(this.element);
+		return this.#box;
 	}
 }

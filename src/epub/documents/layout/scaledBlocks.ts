@@ -1,0 +1,47 @@
+import {
+	findAll,
+	getAttribute,
+	isHtmlElement,
+	offsetHeightOf,
+	parentOf,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
+
+/** Holds the scale, and the bottom margin that the book wants. */
+const scaleAttribute = "data-lumestra-scale";
+
+/** A transform leaves an element the room that it had: this gives back what a scaled block doesn't need. */
+export function shrinkRoom(element: HTMLElement, scale: number): void {
+	const { display, marginBottom, position } = computedStyleOf(element);
+	const isInFlow = !display.startsWith("inline") && position !== "absolute" && position !== "fixed";
+	if (!isInFlow) {
+		return;
+	}
+	setAttribute(element, scaleAttribute, `${scale} ${readPixels(marginBottom)}`);
+	fitMargin(element);
+	const parent = parentOf(element);
+	if (isHtmlElement(parent) && readPixels(computedStyleOf(parent).paddingBottom) === 0) {
+		// Else the margin of a last child would be one of its parent, which then keeps its height.
+		setImportant(parent, { "padding-bottom": "1px" });
+	}
+}
+
+/** 1 for all that isn't scaled. */
+export function getBlockScale(element: Element): number {
+	return Number.parseFloat(getAttribute(element, scaleAttribute) ?? "1");
+}
+
+/** After a cut: the pieces of a block need less room than the whole, and so give less back. */
+export function shrinkRoomOfPieces(root: Element): void {
+	const places = ["start", "end"].map((end) => `[${scaleAttribute}][data-lumestra-fragmented-at-${end}]`);
+	for (const piece of findAll(root, places.join())) {
+		fitMargin(piece as HTMLElement);
+	}
+}
+
+function fitMargin(element: HTMLElement): void {
+	const [scale = 1, margin = 0] = (getAttribute(element, scaleAttribute) ?? "").split(" ").map(Number);
+	const surplus = offsetHeightOf(element) * (1 - scale);
+	setImportant(element, { "margin-bottom": `${margin - surplus}px` });
+}

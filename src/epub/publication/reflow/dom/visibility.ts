@@ -1,0 +1,47 @@
+import {
+	boxOf,
+	isElement,
+	isText,
+	localNameOf,
+	scrollHeightOf,
+	scrollWidthOf,
+} from "../../../../core/dom/documentMembers.ts";
+import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
+
+// Whether a reader sees something of a node is decided here, and nowhere else in the cutting of pages.
+
+interface Size {
+	width: number;
+	height: number;
+}
+
+export function hasInk(text: Text): boolean {
+	return /\S/.test(text.data);
+}
+
+/** Columns of tables show nothing of their own, although some browsers give them a box as high as the table. */
+export function isHiddenDisplay(display: string): boolean {
+	return display === "none" || display === "table-column" || display === "table-column-group";
+}
+
+export function hasArea({ width, height }: Size): boolean {
+	return width > 0 && height > 0;
+}
+
+/** A block of no width or height still shows floats and text that stick out of it. */
+export function isBoxVisible(element: Element, box: Size): boolean {
+	return (
+		hasArea(box) ||
+		(scrollWidthOf(element) > 0 &&
+			scrollHeightOf(element) > 0 &&
+			computedStyleOf(element).overflowY === "visible")
+	);
+}
+
+export function isVisible(node: Node): boolean {
+	if (!isElement(node)) {
+		return isText(node) && hasInk(node);
+	}
+	const isLineBreak = localNameOf(node).toLowerCase() === "br";
+	return !isLineBreak && isBoxVisible(node, boxOf(node)) && !isHiddenDisplay(computedStyleOf(node).display);
+}
