@@ -1,5 +1,5 @@
 import { findAll, getAttribute, localNameOf } from "../../../core/dom/documentMembers.ts";
-import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
 import {
 	computedStyleOf,
@@ -68,8 +68,7 @@ function readSize(image: HTMLImageElement): Dimensions {
 
 /** WebKit takes the box of a shown SVG picture for its natural size. */
 function measureVectors(media: readonly HTMLElement[]): ReadonlyMap<HTMLElement, Dimensions> {
-	const isConcerned = BrowserDetector.isBrowser("Safari") || BrowserDetector.isIosDevice();
-	const vectors = isConcerned ? media.filter(isVector) : [];
+	const vectors = isWebKit() ? media.filter(isVector) : [];
 	const restores = vectors.map((image) => tryImportant(image, { display: "none" }));
 	// Reading a measure makes the browser take note that they aren't shown.
 	vectors[0]?.getBoundingClientRect();

@@ -9,8 +9,3 @@ export function getAppleSystemVersion(): number | null {
 	const version = /(?:iPhone|iPad|iPod|Macintosh)[^)]* OS (?:X )?(\d+)/.exec(navigator.userAgent)?.[1];
 	return version === undefined ? null : Number(version);
 }
-
-/** Chromium's engine calls itself by this name, too. */
-export function isWebKit(): boolean {
-	return /AppleWebKit/.test(navigator.userAgent) && !/Chrom(?:e|ium)\//.test(navigator.userAgent);
-}

@@ -1,7 +1,7 @@
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { createObjectUrl } from "../../../core/platform/objectUrls.ts";
 import { urlScheme } from "../../../core/url/urlScheme.ts";
 import { IFrameMessageType } from "../scripted/iframeMessages.ts";
-import { isWebKit } from "./appleSystem.ts";
 import type { HostChannel } from "./HostChannel.ts";
 
 const directSchemes: ReadonlySet<string> = new Set(["data", "blob", "http", "https"]);
