@@ -172,12 +172,13 @@ it("lead the reader through the book to its end and back", async () => {
 	const book = await openBook(writeBook(chapters));
 	const { element, view, close: closeView } = openView(book, new SinglePageSwipeRenderer());
 	close = closeView;
-	const readPage = async () => {
+	// The turn may be over before the page that came is there.
+	const readPage = async (former?: string) => {
 		let text = "";
 		const isShown = async () => {
 			text = (await view.getVisibleRange()?.fetchContentResolver())?.getTextContent() ?? "";
 			const frames = Array.from(element.querySelectorAll("iframe"));
-			return frames.some((frame) => readText(frame.contentDocument?.body) === text.trim());
+			return text !== former && frames.some((frame) => readText(frame.contentDocument?.body) === text.trim());
 		};
 		await expect.poll(isShown).toBe(true);
 		return text;
@@ -187,7 +188,7 @@ it("lead the reader through the book to its end and back", async () => {
 	while (!view.isAtEnd() && pages.length < 20) {
 		await expect.poll(() => view.canPerformNext()).toBe(true);
 		await view.next();
-		pages.push(await readPage());
+		pages.push(await readPage(pages[pages.length - 1]));
 	}
 	expect(pages.length).toBeGreaterThan(3);
 	expect(pages).toContain("Middle");
@@ -196,7 +197,7 @@ it("lead the reader through the book to its end and back", async () => {
 		.replace(/<[^>]+>/g, "");
 	expect(pages.join("").replace(/ /g, "")).toBe(texts.replace(/ /g, ""));
 	await view.previous();
-	expect(await readPage()).toBe(pages[pages.length - 2]);
+	expect(await readPage(pages[pages.length - 1])).toBe(pages[pages.length - 2]);
 });
 
 describe("a page iterator", () => {
