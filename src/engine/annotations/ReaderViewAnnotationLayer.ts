@@ -10,12 +10,8 @@ import type { AnyLocation } from "../contracts/content.ts";
 import type { LocatorInput } from "../contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../EngineError.ts";
 import type { ReaderDocumentEngineEvent } from "../events/documentEvents.ts";
-import type { EngineEvent, EngineEventType } from "../events/EngineEvent.ts";
-import {
-	type EngineEventListener,
-	EngineEventListenerRegistry,
-} from "../events/EngineEventListenerRegistry.ts";
-import type { EngineEventMap } from "../events/EngineEventMap.ts";
+import type { EngineEvent } from "../events/EngineEvent.ts";
+import { EngineEventSource } from "../events/EngineEventSource.ts";
 import type { RenderablePageInternalEvent } from "../events/internalReaderViewEvents.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
 import type { IReaderViewModel } from "../view/readerViewModelTypes.ts";
@@ -38,10 +34,9 @@ const modelEventTypes = [
 ] as const;
 
 /** Draws its annotations over every page that the view has loaded. */
-export class ReaderViewAnnotationLayer implements IReaderViewAnnotationLayer {
+export class ReaderViewAnnotationLayer extends EngineEventSource implements IReaderViewAnnotationLayer {
 	readonly #name: string;
 	readonly #model: IReaderViewModel;
-	readonly #listeners = new EngineEventListenerRegistry();
 	readonly #placement: AnnotationPlacement;
 	readonly #annotations = new Set<ReaderViewAnnotation>();
 	readonly #pageLayers = new Map<IRenderableDocumentPage, ReaderViewAnnotationPageLayer>();
@@ -57,6 +52,7 @@ export class ReaderViewAnnotationLayer implements IReaderViewAnnotationLayer {
 
 	/** Layers are made by their view. */
 	constructor(name: string, model: IReaderViewModel) {
+		super();
 		this.#name = name;
 		this.#model = model;
 		const tracker = model.getLoadedPageTracker();
@@ -87,7 +83,7 @@ export class ReaderViewAnnotationLayer implements IReaderViewAnnotationLayer {
 		}
 		this.#destroyed = true;
 		this.destroyAllAnnotations();
-		this.#listeners.clear();
+		this.forgetEngineEventListeners();
 	}
 
 	isDestroyed(): boolean {
@@ -100,26 +96,6 @@ export class ReaderViewAnnotationLayer implements IReaderViewAnnotationLayer {
 
 	getReaderView(): ReaderView {
 		return this.#model.getReaderView();
-	}
-
-	addEngineEventListener<Type extends EngineEventType>(
-		type: Type,
-		listener: EngineEventListener<EngineEventMap[Type]>,
-	): void {
-		if (!this.#destroyed) {
-			this.#listeners.add(type, listener);
-		}
-	}
-
-	removeEngineEventListener<Type extends EngineEventType>(
-		type: Type,
-		listener: EngineEventListener<EngineEventMap[Type]>,
-	): void {
-		this.#listeners.remove(type, listener);
-	}
-
-	getEngineEventListeners(type: EngineEventType): readonly EngineEventListener[] {
-		return this.#listeners.get(type);
 	}
 
 	createAnnotation(location: AnyLocation | LocatorInput, customData: unknown = null): ReaderViewAnnotation {

@@ -8,12 +8,7 @@ import { clamp } from "../../core/util/clamp.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import type { ISyncMediaObjectRenderer, ISyncMediaTimeline } from "../contracts/timelines.ts";
 import { EngineError, EngineErrorType } from "../EngineError.ts";
-import type { EngineEventType } from "../events/EngineEvent.ts";
-import {
-	type EngineEventListener,
-	EngineEventListenerRegistry,
-} from "../events/EngineEventListenerRegistry.ts";
-import type { EngineEventMap } from "../events/EngineEventMap.ts";
+import { EngineEventSource } from "../events/EngineEventSource.ts";
 import type { IEngineEventSyncMediaPlayer } from "../events/syncMediaEvents.ts";
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
 import {
@@ -41,11 +36,10 @@ const maximumPlaybackRate = 5;
  * Plays the segments of a timeline, each by all renderers together: sound, speech, highlighted text. Bound to a
  * reader view, the two follow each other. After `destroy` it still answers, but plays nothing.
  */
-export class SyncMediaPlayer implements IEngineEventSyncMediaPlayer {
+export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSyncMediaPlayer {
 	readonly #engine: ReadingSystemEngine;
 	readonly #timeline: ISyncMediaTimeline;
 	readonly #options: ISyncMediaPlayerOptions;
-	readonly #listeners = new EngineEventListenerRegistry();
 	readonly #core: SyncMediaPlayerCore;
 	readonly #segmentContentRange: SegmentContentRange;
 	#synchronizationOptions = completeManagedSynchronizationOptions();
@@ -62,6 +56,7 @@ export class SyncMediaPlayer implements IEngineEventSyncMediaPlayer {
 		timeline: ISyncMediaTimeline,
 		options?: OptionsPatch<ISyncMediaPlayerOptions> | null,
 	) {
+		super();
 		this.#engine = engine;
 		this.#timeline = timeline;
 		this.#options = completeSyncMediaPlayerOptions(options);
@@ -82,7 +77,7 @@ export class SyncMediaPlayer implements IEngineEventSyncMediaPlayer {
 		}
 		this.#destroyed = true;
 		this.#core.destroy();
-		this.#listeners.clear();
+		this.forgetEngineEventListeners();
 		this.#viewBinding?.destroy();
 		this.#viewBinding = null;
 	}
@@ -101,28 +96,6 @@ export class SyncMediaPlayer implements IEngineEventSyncMediaPlayer {
 
 	getTimeline(): ISyncMediaTimeline {
 		return this.#timeline;
-	}
-
-	// Listeners
-
-	addEngineEventListener<Type extends EngineEventType>(
-		type: Type,
-		listener: EngineEventListener<EngineEventMap[Type]>,
-	): void {
-		if (!this.#destroyed) {
-			this.#listeners.add(type, listener);
-		}
-	}
-
-	removeEngineEventListener<Type extends EngineEventType>(
-		type: Type,
-		listener: EngineEventListener<EngineEventMap[Type]>,
-	): void {
-		this.#listeners.remove(type, listener);
-	}
-
-	getEngineEventListeners(type: EngineEventType): readonly EngineEventListener[] {
-		return this.#listeners.get(type);
 	}
 
 	// Renderers

@@ -10,12 +10,8 @@ import type { IReaderViewAnnotationLayer } from "../contracts/annotations.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication } from "../contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../EngineError.ts";
-import type { EngineEventType, IEngineEventReaderView } from "../events/EngineEvent.ts";
-import {
-	type EngineEventListener,
-	EngineEventListenerRegistry,
-} from "../events/EngineEventListenerRegistry.ts";
-import type { EngineEventMap } from "../events/EngineEventMap.ts";
+import type { IEngineEventReaderView } from "../events/EngineEvent.ts";
+import { EngineEventSource } from "../events/EngineEventSource.ts";
 import { ReaderViewGestureHandler } from "../input/ReaderViewGestureHandler.ts";
 import { ReaderViewInputManager } from "../input/ReaderViewInputManager.ts";
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
@@ -47,9 +43,8 @@ import { type VisibleContentOptions, VisiblePage } from "./VisiblePage.ts";
  * Shows documents of one publication inside an element, and lets the host and the reader move through them.
  * After `destroy` every operation still answers, but nothing is shown any more.
  */
-export class ReaderView implements IEngineEventReaderView {
+export class ReaderView extends EngineEventSource implements IEngineEventReaderView {
 	readonly #engine: ReadingSystemEngine;
-	readonly #listeners = new EngineEventListenerRegistry();
 	readonly #model: ReaderViewModel;
 	readonly #transformManager: ReaderViewTransformManager;
 	readonly #pageProgression: PageProgressionTracker;
@@ -62,6 +57,7 @@ export class ReaderView implements IEngineEventReaderView {
 
 	/** Views are made by the engine. */
 	constructor(engine: ReadingSystemEngine, options: PartialReaderViewOptions = {}) {
+		super();
 		const bus = engine.getEventBus();
 		this.#engine = engine;
 		this.#model = new ReaderViewModel(engine, this, completeReaderViewOptions(options));
@@ -75,7 +71,7 @@ export class ReaderView implements IEngineEventReaderView {
 		);
 		this.#pageProgression = new PageProgressionTracker(this.#model, bus);
 		for (const type of ["pointerdown", "pointermove", "pointerup", "pointercancel"] as const) {
-			this.#listeners.add(type, (event) => gestureHandler.handlePointerEngineEvent(event));
+			this.addEngineEventListener(type, (event) => gestureHandler.handlePointerEngineEvent(event));
 		}
 	}
 
@@ -84,7 +80,7 @@ export class ReaderView implements IEngineEventReaderView {
 			return;
 		}
 		this.#destroyed = true;
-		this.#listeners.clear();
+		this.forgetEngineEventListeners();
 		for (const layer of this.getAnnotationLayers()) {
 			this.destroyAnnotationLayer(layer);
 		}
@@ -108,26 +104,6 @@ export class ReaderView implements IEngineEventReaderView {
 
 	toJSON(): ReaderViewData {
 		return this.#state.toJSON();
-	}
-
-	// Listeners
-
-	addEngineEventListener<Type extends EngineEventType>(
-		type: Type,
-		listener: EngineEventListener<EngineEventMap[Type]>,
-	): void {
-		this.#listeners.add(type, listener);
-	}
-
-	removeEngineEventListener<Type extends EngineEventType>(
-		type: Type,
-		listener: EngineEventListener<EngineEventMap[Type]>,
-	): void {
-		this.#listeners.remove(type, listener);
-	}
-
-	getEngineEventListeners(type: EngineEventType): readonly EngineEventListener[] {
-		return this.#listeners.get(type);
 	}
 
 	// What is shown, where and how
