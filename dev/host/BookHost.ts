@@ -65,6 +65,7 @@ export class BookHost {
 	/** Counts the ways to another place, after which a turn that was asked for before makes no sense. */
 	#jumps = 0;
 	#lastTurn: Promise<unknown> = Promise.resolve();
+	#hasSelection = false;
 
 	constructor(host: DevHost) {
 		this.#host = host;
@@ -83,6 +84,9 @@ export class BookHost {
 					}
 					break;
 				}
+				case "IViewSelectionChangedNotification":
+					this.#hasSelection = (notification.selectionChangedEvent as { isRange: boolean }).isRange;
+					break;
 				case "IViewMouseEngineEventNotification":
 					this.#handleTap(notification.mouseEngineEvent as TapEvent);
 					break;
@@ -99,11 +103,11 @@ export class BookHost {
 		}
 	}
 
-	/** The edges of the screen turn the page, unless a link or a mark lies there. */
+	/** The edges of the screen turn the page, unless a link or a mark lies there or a selection ends there. */
 	#handleTap({ readerDocumentEventState, relativeClientX, target }: TapEvent): void {
 		const isMark = target?.frameworkComponent === "READER_VIEW_ANNOTATION";
 		const isLink = readerDocumentEventState === "DEFAULT_PREVENTED";
-		if (!isMark && !isLink && Math.abs(relativeClientX - 0.5) > 0.35) {
+		if (!isMark && !isLink && !this.#hasSelection && Math.abs(relativeClientX - 0.5) > 0.35) {
 			(relativeClientX > 0.5 ? this.next() : this.previous()).catch(() => {});
 		}
 	}

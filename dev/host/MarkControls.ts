@@ -57,11 +57,15 @@ export class MarkControls {
 				},
 			});
 		}
+		this.#bookTitle = bookTitle;
+		this.#add(JSON.parse(localStorage.getItem(this.#storageKey) ?? "[]"));
+	}
+
+	/** To be called before the book is closed: its marks would lie on the words of the next one. */
+	close(): void {
 		this.#notify("DestroyAllViewAnnotations");
 		this.#marks.clear();
 		this.#showTapped(-1);
-		this.#bookTitle = bookTitle;
-		this.#add(JSON.parse(localStorage.getItem(this.#storageKey) ?? "[]"));
 	}
 
 	markSelection(): void {

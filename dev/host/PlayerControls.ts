@@ -3,6 +3,7 @@ import type { DevHost } from "./DevHost.ts";
 
 export interface TimelineData {
 	approximateDurationMs: number;
+	segments: unknown[];
 }
 
 const playerId = 1;
@@ -23,6 +24,11 @@ export class PlayerControls {
 	/** Sent with each play and pause: events with an older number are out of date. */
 	#pausedStateCounter = 0;
 	#isOpen = false;
+	/** Made at its first use: a book that is read silently has no sentence marked. */
+	#hasPlayer = false;
+	#numberOfSegments = 0;
+	/** Behind the last sentence a player that isn't paused turns silent pages. */
+	#isAtEnd = false;
 	/** Of the books opened so far, only the last one gets its narration. */
 	#books = 0;
 
@@ -33,8 +39,8 @@ export class PlayerControls {
 		control("nextSentence").onclick = () => this.#notify("SeekToNextSegment");
 		this.#slider.oninput = () =>
 			this.#notify("SeekToApproximateElapsedTime", { approximateElapsedTimeMs: Number(this.#slider.value) });
-		this.#speed.onchange = () => this.#notify("SetPlaybackRate", { playbackRate: Number(this.#speed.value) });
-		this.#volume.oninput = () => this.#notify("SetVolume", { volume: Number(this.#volume.value) });
+		this.#speed.onchange = () => this.#hasPlayer && this.#setSpeed();
+		this.#volume.oninput = () => this.#hasPlayer && this.#setVolume();
 		host.listen((notification) => {
 			if (notification.playerId === playerId) {
 				this.#handleEvent(notification);
@@ -71,9 +77,12 @@ export class PlayerControls {
 		if (this.#isOpen) {
 			this.#isOpen = false;
 			this.#panel.hidden = true;
-			this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineDestroySyncMediaPlayerNotification", {
-				playerId,
-			});
+			if (this.#hasPlayer) {
+				this.#hasPlayer = false;
+				this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineDestroySyncMediaPlayerNotification", {
+					playerId,
+				});
+			}
 			this.#host.notify("READER_PUBLICATION", "IReaderPublicationDestroySyncMediaTimelineNotification", {
 				syncMediaTimelineId: timelineId,
 			});
@@ -81,6 +90,10 @@ export class PlayerControls {
 	}
 
 	setPaused(paused: boolean): void {
+		if (this.#isAtEnd && !paused) {
+			this.#state.textContent = "Nothing to play from here on";
+			return;
+		}
 		this.#pausedStateCounter++;
 		this.#showPaused(paused);
 		this.#notify(paused ? "Pause" : "Play", { pausedStateCounter: this.#pausedStateCounter });
@@ -96,17 +109,11 @@ export class PlayerControls {
 		this.#notify("SeekToTimelinePosition", { timelinePositionData });
 	}
 
-	/** Makes a player of the timeline that was made last. */
-	open({ approximateDurationMs }: TimelineData): void {
+	/** Offers to play the timeline that was made last. */
+	open({ approximateDurationMs, segments }: TimelineData): void {
 		this.#isOpen = true;
-		this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineCreateSyncMediaPlayerNotification", {
-			options: {},
-			playerId,
-			syncMediaTimelineId: timelineId,
-		});
-		this.#host.notify("VIEW", "IViewSetSyncMediaPlayerNotification", { playerId });
-		this.#notify("SetPlaybackRate", { playbackRate: Number(this.#speed.value) });
-		this.#notify("SetVolume", { volume: Number(this.#volume.value) });
+		this.#numberOfSegments = segments.length;
+		this.#isAtEnd = false;
 		this.#slider.max = String(approximateDurationMs);
 		this.#slider.value = "0";
 		this.#showPaused(true);
@@ -114,10 +121,8 @@ export class PlayerControls {
 	}
 
 	#handleEvent({ event, pausedStateCounter, type }: { type: string; [field: string]: unknown }): void {
-		const { approximateElapsedTimeMs, errorMessage, newDurationMs, oldDurationMs } = (event ?? {}) as Record<
-			string,
-			number
-		>;
+		const { approximateElapsedTimeMs, errorMessage, newDurationMs, oldDurationMs, segmentIndex } = (event ??
+			{}) as Record<string, number>;
 		switch (type) {
 			case "ISyncMediaPlayEventNotification":
 			case "ISyncMediaPausedEventNotification":
@@ -127,6 +132,12 @@ export class PlayerControls {
 				break;
 			case "ISyncMediaTimelinePositionChangedNotification":
 				this.#slider.value = String(approximateElapsedTimeMs);
+				break;
+			case "ISyncMediaSegmentActiveNotification":
+				this.#isAtEnd = segmentIndex === this.#numberOfSegments;
+				if (this.#isAtEnd && !this.#paused) {
+					this.setPaused(true);
+				}
 				break;
 			case "ISyncMediaSegmentDurationChangedNotification":
 				this.#slider.max = String(Number(this.#slider.max) + Number(newDurationMs) - Number(oldDurationMs));
@@ -148,7 +159,30 @@ export class PlayerControls {
 		this.#playButton.textContent = paused ? "Play" : "Pause";
 	}
 
+	#createPlayer(): void {
+		this.#hasPlayer = true;
+		this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineCreateSyncMediaPlayerNotification", {
+			options: {},
+			playerId,
+			syncMediaTimelineId: timelineId,
+		});
+		this.#host.notify("VIEW", "IViewSetSyncMediaPlayerNotification", { playerId });
+		this.#setSpeed();
+		this.#setVolume();
+	}
+
+	#setSpeed(): void {
+		this.#notify("SetPlaybackRate", { playbackRate: Number(this.#speed.value) });
+	}
+
+	#setVolume(): void {
+		this.#notify("SetVolume", { volume: Number(this.#volume.value) });
+	}
+
 	#notify(action: string, fields: object = {}): void {
+		if (!this.#hasPlayer) {
+			this.#createPlayer();
+		}
 		this.#host.notify("SYNC_MEDIA_TIMELINE", `ISyncMedia${action}Notification`, { playerId, ...fields });
 	}
 }

@@ -3,22 +3,22 @@ import { createHostSynthesizer } from "./createHostSynthesizer.ts";
 import type { DevHost } from "./DevHost.ts";
 import { type PlayerControls, type TimelineData, timelineId } from "./PlayerControls.ts";
 
-const layerId = 2;
+const layerId = 3;
 
 /** Reads the open book aloud from the shown page on, and marks the sentence and the word. */
 export class ReadAloudControls {
 	readonly #host: DevHost;
 	readonly #player: PlayerControls;
+	readonly #progress = document.getElementById("readAloudProgress") as HTMLElement;
 	#hasLayer = false;
 	#synthesizerId = 0;
 
 	constructor(host: DevHost, player: PlayerControls) {
 		this.#host = host;
 		this.#player = player;
-		const progressText = document.getElementById("readAloudProgress") as HTMLElement;
 		host.listen(({ progress, type }) => {
 			if (type === "IReaderPublicationSyncMediaTimelineCreateProgressNotification") {
-				progressText.textContent = progress === 1 ? "" : `${Math.round(Number(progress) * 100)} %`;
+				this.#progress.textContent = `${Math.round(Number(progress) * 100)} %`;
 			}
 		});
 	}
@@ -35,7 +35,21 @@ export class ReadAloudControls {
 		}
 		this.#synthesizerId++;
 		createHostSynthesizer(this.#host, this.#synthesizerId);
-		const { syncMediaTimelineData } = await this.#host.request<{ syncMediaTimelineData: TimelineData }>(
+		const { syncMediaTimelineData } = await this.#createTimeline(publicationId, readerPublication).finally(
+			() => {
+				this.#progress.textContent = "";
+			},
+		);
+		this.#player.open(syncMediaTimelineData);
+		await this.#player.seekTo(readingPosition);
+		this.#player.setPaused(false);
+	}
+
+	#createTimeline(
+		publicationId: number,
+		readerPublication: LoadResponse["readerPublication"],
+	): Promise<{ syncMediaTimelineData: TimelineData }> {
+		return this.#host.request<{ syncMediaTimelineData: TimelineData }>(
 			"READER_PUBLICATION",
 			"IReaderPublicationCreateTtsSyncMediaTimelineRequest",
 			{
@@ -52,8 +66,5 @@ export class ReadAloudControls {
 				ttsSynthesizerId: this.#synthesizerId,
 			},
 		);
-		this.#player.open(syncMediaTimelineData);
-		await this.#player.seekTo(readingPosition);
-		this.#player.setPaused(false);
 	}
 }

@@ -32,7 +32,10 @@ export class SearchControls {
 		this.#book = book;
 		this.#field.onchange = () => this.search(this.#field.value);
 		host.listen((notification) => {
-			const { items, readerDocumentIndex, type } = notification;
+			const { items, publicationId, readerDocumentIndex, type } = notification;
+			if (publicationId !== book.publicationId) {
+				return;
+			}
 			if (type === "ISearchAgentReplaceAnnotationsNotification") {
 				this.#mark(readerDocumentIndex, items as Hit[]);
 			} else if (type === "ISearchAgentRemoveAnnotationsNotification") {
@@ -55,8 +58,18 @@ export class SearchControls {
 			publicationId,
 			readerDocumentIndex,
 		}));
-		this.#field.value = "";
-		this.search("");
+	}
+
+	/** To be called before the book is closed: its hits would mark words of the next one. */
+	close(): void {
+		if (this.#documents.length > 0) {
+			this.#field.value = "";
+			this.search("");
+			this.#host.notify("ANNOTATION_LAYER", "IAnnotationLayerDestroyAllViewAnnotationsNotification", {
+				layerId,
+			});
+			this.#marks.clear();
+		}
 	}
 
 	async search(queryString: string): Promise<void> {

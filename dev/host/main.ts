@@ -64,10 +64,22 @@ async function run(action: () => Promise<unknown>): Promise<void> {
 	}
 }
 
-async function open(bytes: Blob): Promise<void> {
+let lastOpening: Promise<void> = Promise.resolve();
+let lastChoice: Blob | null = null;
+
+/** One book after the other; of those chosen meanwhile only the last. */
+function open(bytes: Blob): Promise<void> {
+	lastChoice = bytes;
+	lastOpening = lastOpening.then(() => (bytes === lastChoice ? openBook(bytes) : undefined));
+	return lastOpening;
+}
+
+async function openBook(bytes: Blob): Promise<void> {
 	status.textContent = "Opening";
 	await run(async () => {
 		player.close();
+		search.close();
+		marks.close();
 		const book = await host.open(bytes);
 		search.load(book);
 		// Counting goes on while the book is read; it fails when the book is closed.

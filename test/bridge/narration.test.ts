@@ -63,7 +63,7 @@ const readLitPage = (tab: BrowserTab) =>
 	});
 const press = (tab: BrowserTab) => tab.evaluate(() => document.getElementById("play")?.click());
 
-it("plays a book's narration: sentences light up, pages follow, also unseen, and the sound follows the reader", async () => {
+it("plays a book's narration: sentences light up, also at night, pages follow, also unseen, and the sound follows the reader", async () => {
 	const tab = await tabs.open(server.origin);
 	await tab.bringToFront();
 	const isOffered = () => tab.evaluate(() => document.getElementById("player")?.hidden === false);
@@ -79,6 +79,16 @@ it("plays a book's narration: sentences light up, pages follow, also unseen, and
 	await press(tab);
 	await tab.evaluate(() => window.bookHost.goToStart());
 	await expect.poll(() => readLitPage(tab), { timeout: 10_000 }).toBe(0);
+
+	const readBackground = () =>
+		tab.evaluate(() => {
+			const device = document.getElementById("device") as HTMLIFrameElement;
+			const frame = device.contentDocument?.querySelector("iframe");
+			const sentence = frame?.contentDocument?.querySelector(".-epub-media-overlay-active");
+			return sentence && getComputedStyle(sentence).backgroundColor;
+		});
+	await tab.evaluate(() => window.bookHost.setLook(1, "night"));
+	await expect.poll(readBackground, { timeout: 10_000 }).toBe("rgba(138, 180, 248, 0.35)");
 
 	const other = await tabs.open("about:blank");
 	await other.bringToFront();

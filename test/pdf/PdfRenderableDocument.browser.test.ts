@@ -148,6 +148,20 @@ describe("The text of a PDF page", () => {
 		expect(document.dispatchEvent(new Event("selectstart", { cancelable: true }))).toBe(false);
 	});
 
+	it("has no gaps beside the end of a selection, until the pointer goes down or up", async () => {
+		const document = getFrameDocument();
+		const [first, second] = document.querySelectorAll("span");
+		const getFence = () => document.elementFromPoint(1, 1);
+		const layer = getFence();
+		const select = (from: Node, to: Node) => document.getSelection()?.setBaseAndExtent(from, 1, to, 2);
+		select(first?.firstChild as Text, second?.firstChild as Text);
+		await expect.poll(() => getFence()?.previousSibling).toBe(second);
+		select(second?.firstChild as Text, first?.firstChild as Text);
+		await expect.poll(() => getFence()?.nextSibling).toBe(first);
+		document.dispatchEvent(new PointerEvent("pointerdown", { pointerType: "touch" }));
+		expect(getFence()).toBe(layer);
+	});
+
 	it.each([
 		[{ allowCopy: false, textToAppendOnCopy: "!" }, true, ""],
 		[{ textToPrependOnCopy: "<", textToAppendOnCopy: ">" }, true, "<The lamp was lit>"],

@@ -5,6 +5,7 @@ import type {
 	ReaderViewPropertyName,
 } from "../../engine/view/renderableTypes.ts";
 import type { TextLayerParts } from "./PdfTextLayerFrame.ts";
+import { SelectionFence } from "./SelectionFence.ts";
 import { getSelectionText } from "./selectionText.ts";
 
 const watchedProperties = ["contentSelectionEnabled", "clearContentSelection"] as const;
@@ -13,10 +14,12 @@ const watchedProperties = ["contentSelectionEnabled", "clearContentSelection"] a
 export class PdfTextLayerSelectionHandler implements ReaderViewPropertyListener {
 	readonly #document: Document;
 	readonly #parts: TextLayerParts;
+	readonly #fence: SelectionFence;
 	#isEnabled: boolean;
 
 	constructor(document: Document, parts: TextLayerParts) {
 		this.#document = document;
+		this.#fence = new SelectionFence(document);
 		this.#parts = parts;
 		document.addEventListener("selectionchange", this);
 		document.addEventListener("selectstart", this);
@@ -29,6 +32,7 @@ export class PdfTextLayerSelectionHandler implements ReaderViewPropertyListener 
 	destroy(): void {
 		this.#document.removeEventListener("selectionchange", this);
 		this.#document.removeEventListener("selectstart", this);
+		this.#fence.destroy();
 		this.#clear();
 		for (const name of watchedProperties) {
 			this.#parts.context.removeReaderViewPropertyChangedListener(name, this);
@@ -57,6 +61,7 @@ export class PdfTextLayerSelectionHandler implements ReaderViewPropertyListener 
 		const selection = this.#document.getSelection();
 		// Without a range it is the clearing below that the browser tells of.
 		if (selection?.rangeCount) {
+			this.#fence.follow(selection);
 			this.#report(selection.getRangeAt(0));
 		}
 	}

@@ -1,5 +1,6 @@
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
 import type { PdfViewport } from "../library/pdfLibraryTypes.ts";
+import { selectionFenceClass } from "./SelectionFence.ts";
 
 export const textLayerClass = "lumestra-pdf-renderable-page-text-layer";
 
@@ -38,11 +39,17 @@ html, body {
 	color: transparent;
 }
 .${textLayerClass} span {
+	z-index: 1;
 	--font-height: 0;
 	--scale-x: 1;
 	--rotate: 0deg;
 	font-size: calc(var(--text-scale-factor) * var(--font-height));
 	transform: rotate(var(--rotate)) scaleX(var(--scale-x)) scale(var(--min-font-size-inv));
+}
+.${selectionFenceClass} {
+	inset: 0;
+	-webkit-user-select: none;
+	user-select: none;
 }
 .${textLayerClass} ::selection {
 	color: transparent;

@@ -6,6 +6,7 @@ import type { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
 import { NegativeMarginDetectorPlugin } from "../stylesheets/resultPlugins.ts";
 import {
+	CustomCssPlugin,
 	CustomPalettePlugin,
 	FontScalePlugin,
 	ForceOpaqueDocumentBackgroundPlugin,
@@ -20,6 +21,7 @@ import type { IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { needScriptingForIframes } from "./iframeScripting.ts";
 import type { MathMlDetector } from "./MathMlDetector.ts";
+import { createNarrationHighlight } from "./narrationHighlight.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
 import type { SerializedDomNode } from "./serializedDomNodes.ts";
 
@@ -109,6 +111,7 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		if (palette) {
 			second.push(new ForceOpaqueDocumentBackgroundPlugin());
 			third.push(new CustomPalettePlugin(palette));
+			third.push(new CustomCssPlugin([], createNarrationHighlight(this.getReaderDocument(), palette)));
 		}
 		if (isReflowable) {
 			if (style.fontSizeScaleFactor !== 1) {

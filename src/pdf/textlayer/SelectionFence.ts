@@ -1,0 +1,50 @@
+export const selectionFenceClass = "lumestra-pdf-selection-fence";
+
+const pointerEvents = ["pointerdown", "pointerup", "pointercancel"] as const;
+
+/**
+ * Keeps a selection where the pointer is. Each text of the layer has a place of its own, and in the gaps the browser
+ * would select up to the end of the page. While the reader selects, this element fills the gaps; in the text's order
+ * it lies beside the selection's end.
+ */
+export class SelectionFence {
+	readonly #document: Document;
+	readonly #element: HTMLElement;
+	/** The end of a selection by touch is dragged without pointer events. */
+	#isMouseUp = false;
+
+	constructor(document: Document) {
+		this.#document = document;
+		this.#element = document.createElement("div");
+		this.#element.className = selectionFenceClass;
+		for (const type of pointerEvents) {
+			document.addEventListener(type, this, true);
+		}
+	}
+
+	handleEvent({ type, pointerType }: PointerEvent): void {
+		this.#isMouseUp = pointerType === "mouse" && type !== "pointerdown";
+		// A press in a gap ends the selection, but not on this element.
+		this.#element.remove();
+	}
+
+	follow(selection: Selection): void {
+		const { focusNode, focusOffset, isCollapsed } = selection;
+		if (isCollapsed || this.#isMouseUp) {
+			this.#element.remove();
+			return;
+		}
+		// In a gap the end lies at this element already.
+		const text = focusNode?.nodeType === Node.TEXT_NODE ? focusNode.parentElement : null;
+		const { startContainer, startOffset } = selection.getRangeAt(0);
+		const isBackwards = startContainer === focusNode && startOffset === focusOffset;
+		text?.[isBackwards ? "before" : "after"](this.#element);
+	}
+
+	destroy(): void {
+		for (const type of pointerEvents) {
+			this.#document.removeEventListener(type, this, true);
+		}
+		this.#element.remove();
+	}
+}
