@@ -132,7 +132,8 @@ export abstract class NativeBridge {
 	}
 
 	#dispatch(envelope: INativeBridgeEnvelope, channel: IBridgeChannel): void {
-		const payload = envelope.data as BridgePayload;
+		// Channels read its fields, and name those that they miss.
+		const payload = (envelope.data ?? {}) as BridgePayload;
 		if (envelope.type === "NOTIFICATION") {
 			if (channel.handleIncomingNotification) {
 				channel.handleIncomingNotification(payload);

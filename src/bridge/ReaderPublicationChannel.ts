@@ -101,7 +101,7 @@ export class ReaderPublicationChannel extends BridgeChannel {
 
 	/** Called before the publication is destroyed. */
 	handleReaderPublicationUnloaded(publicationId: number): void {
-		for (const timelineId of this.#ttsTimelines.takeTimelineIds(publicationId)) {
+		for (const timelineId of this.#ttsTimelines.getTimelineIds(publicationId)) {
 			this.destroySyncMediaTimeline(timelineId);
 		}
 		this.#contentPositionTimelineChannel.handlePublicationUnloaded(publicationId);

@@ -110,7 +110,9 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	}
 
 	unloadPublication(publicationId: number): void {
-		if (this.#loader && this.#readerPublications.has(publicationId)) {
+		const publication = this.#readerPublications.get(publicationId);
+		if (this.#loader && publication) {
+			this.#syncMedia?.channel.pausePlayers(publication);
 			this.#loader.unload(publicationId);
 		} else {
 			Logger.logWarning(new NativeSdkError("INVALID_PUBLICATION_ID", `publicationId: ${publicationId}`));

@@ -3,7 +3,7 @@ import type {
 	SyncMediaReaderViewSynchronizationMethod,
 	SyncMediaReaderViewSynchronizationWaitBehavior,
 } from "../core/readingsystem/syncMediaEnumerations.ts";
-import type { LocatorInput } from "../engine/contracts/publication.ts";
+import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
 import type { ISyncMediaTimeline } from "../engine/contracts/timelines.ts";
 import type { SyncMediaPlayer } from "../engine/syncmedia/SyncMediaPlayer.ts";
 import { toTimelineRangeData } from "../engine/syncmedia/timelineRange.ts";
@@ -57,6 +57,15 @@ export class SyncMediaChannel extends BridgeChannel {
 
 	removeDestroyedSyncMediaPlayer(playerId: number): void {
 		this.#players.delete(playerId);
+	}
+
+	/** For a book that is closed: sound that is loaded already would outlast it. */
+	pausePlayers(publication: IReaderPublication): void {
+		for (const { player } of this.#players.values()) {
+			if (player.getTimeline().getReaderPublication() === publication) {
+				player.pause();
+			}
+		}
 	}
 
 	override handleIncomingNotification(payload: BridgePayload): void {

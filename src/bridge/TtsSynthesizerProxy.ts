@@ -60,9 +60,11 @@ export class TtsSynthesizerProxy implements ITtsSynthesizer {
 		this.#send("ITtsSetVolumeNotification", { volume });
 	}
 
-	/** Called when a player ends. The host's synthesizer stays for the next one. */
-	destroy(): void {
-		this.#context = null;
+	/** Called when a player ends. The host's synthesizer stays for the next one, which may listen already. */
+	destroy(context = this.#context): void {
+		if (context === this.#context) {
+			this.#context = null;
+		}
 	}
 
 	/** Ends the host's synthesizer too. */

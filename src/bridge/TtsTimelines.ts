@@ -17,9 +17,8 @@ interface AnnotationLayers {
 export class TtsTimelines {
 	readonly #synthesizers: Synthesizers;
 	readonly #annotationLayers: AnnotationLayers;
-	readonly #synthesizerIds = new Map<number, number>();
-	/** By publication id. */
-	readonly #timelineIds = new Map<number, number[]>();
+	/** By timeline id. Hosts may give an id anew, also to a timeline of another publication. */
+	readonly #timelines = new Map<number, { publicationId: number; synthesizerId: number }>();
 
 	constructor(synthesizers: Synthesizers, annotationLayers: AnnotationLayers) {
 		this.#synthesizers = synthesizers;
@@ -48,24 +47,27 @@ export class TtsTimelines {
 			},
 			onProgress,
 		);
-		this.#synthesizerIds.set(timelineId, synthesizerId);
-		this.#timelineIds.set(publicationId, [...(this.#timelineIds.get(publicationId) ?? []), timelineId]);
+		this.#timelines.set(timelineId, { publicationId, synthesizerId });
 		return timeline;
 	}
 
 	/** Ends the synthesizer of a timeline that is no longer there. */
 	handleTimelineRemoved(timelineId: number): void {
-		const synthesizerId = this.#synthesizerIds.get(timelineId);
-		if (synthesizerId !== undefined) {
-			this.#synthesizerIds.delete(timelineId);
-			this.#synthesizers.destroyTtsSynthesizerProxy(synthesizerId);
+		const timeline = this.#timelines.get(timelineId);
+		if (timeline) {
+			this.#timelines.delete(timelineId);
+			this.#synthesizers.destroyTtsSynthesizerProxy(timeline.synthesizerId);
 		}
 	}
 
-	/** The ids of all that were made for a publication. */
-	takeTimelineIds(publicationId: number): readonly number[] {
-		const timelineIds = this.#timelineIds.get(publicationId) ?? [];
-		this.#timelineIds.delete(publicationId);
+	/** The ids of all that a publication has. */
+	getTimelineIds(publicationId: number): readonly number[] {
+		const timelineIds: number[] = [];
+		for (const [timelineId, timeline] of this.#timelines) {
+			if (timeline.publicationId === publicationId) {
+				timelineIds.push(timelineId);
+			}
+		}
 		return timelineIds;
 	}
 }

@@ -114,3 +114,12 @@ it("finds places for the host, and brings player and view there", async () => {
 	expect(logError).toHaveBeenCalledOnce();
 	logError.mockRestore();
 });
+
+it("silences the players of a book that is closed, and no others", () => {
+	const player = channel.getSyncMediaPlayer(7);
+	player.play();
+	channel.pausePlayers(new FakeReaderPublication([2], { engine }));
+	expect(player.isPaused()).toBe(false);
+	channel.pausePlayers(publication);
+	expect(player.isPaused()).toBe(true);
+});

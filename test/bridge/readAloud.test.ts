@@ -72,6 +72,8 @@ describe("The host's synthesizer", () => {
 		hear("Boundary", { length: 3, startOffset: 0 });
 		hear("End");
 		hear("Error", { error: "no voice" });
+		// The player before, which ends late.
+		synthesizer.destroy({ ...context });
 		hear("Paused");
 		hear("End", {}, 4);
 		synthesizer.destroy();
@@ -95,12 +97,17 @@ describe("A read-aloud timeline of the host", () => {
 	function open() {
 		const bridge = RecordingBridge.install();
 		const { publication } = createSpokenBook([["One."], ["Two."]]);
+		const { publication: nextBook } = createSpokenBook([["One."], ["Two."]]);
 		const create = vi.fn(TtsSyncMediaTimelineBuilder.createTimeline);
 		publication.createTtsSyncMediaTimeline = create as never;
+		nextBook.createTtsSyncMediaTimeline = create as never;
 		const syncMediaChannel = new SyncMediaChannel();
 		const channel = new ReaderPublicationChannel(
 			{} as ReaderView,
-			new Map<number, IReaderPublication>([[5, publication]]),
+			new Map<number, IReaderPublication>([
+				[5, publication],
+				[6, nextBook],
+			]),
 			new ContentPositionTimelineChannel(),
 			syncMediaChannel,
 			new TtsTimelines(new TtsSynthesizerChannel(), { getAnnotationLayer: () => layer }),
@@ -160,5 +167,15 @@ describe("A read-aloud timeline of the host", () => {
 		for (const timelineId of [9, 10]) {
 			expect(() => syncMediaChannel.getTimeline(timelineId)).toThrow("INVALID_SYNC_MEDIA_TIMELINE_ID");
 		}
+	});
+
+	it("outlives the book that had its id before", async () => {
+		const { channel, request, syncMediaChannel, takeSent } = open();
+		await request();
+		await request({ publicationId: 6, ttsSynthesizerId: 4 });
+		takeSent();
+		channel.handleReaderPublicationUnloaded(5);
+		expect(takeSent()).toEqual([]);
+		expect(syncMediaChannel.getTimeline(9)).toBeDefined();
 	});
 });

@@ -360,6 +360,7 @@ it("refuses what it can't do with an error that says why", async () => {
 		return [
 			failedLoad,
 			`id ${publicationId}`,
+			await fail("VIEW", "IViewFocusOnReadingPositionRequest", {}),
 			await fail("VIEW", "IViewFetchLocatorFromPageIndexRequest", { pageIndex: 0 }),
 			await fail("VIEW", "IViewFetchRectsForVisibleContentRequest", { options: {}, visiblePageIndex: -1 }),
 			await fail("VIEW", "IViewDanceRequest", {}),
@@ -375,6 +376,7 @@ it("refuses what it can't do with an error that says why", async () => {
 		expect.stringMatching(/^\w+: /),
 		// The EPUB that failed has used up the first id.
 		"id 1",
+		"ABORTED: ",
 		"PAGE_PROGRESSION_TIMELINE_NOT_AVAILABLE: ",
 		"VISIBLE_PAGE_OUTDATED: ",
 		"INTERNAL: Unexpected request type: IViewDanceRequest",

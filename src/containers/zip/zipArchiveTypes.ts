@@ -65,7 +65,9 @@ export function completeZipOptions(options: ZipOptionsGiven | null | undefined):
 	const given = options ?? {};
 	return {
 		chunkCacheSize: given.chunkCacheSize ?? defaultOptions.chunkCacheSize,
-		maxChunkSize: given.maxChunkSize ?? defaultOptions.maxChunkSize,
+		// Cutting an archive into pieces of no size would never end.
+		maxChunkSize:
+			given.maxChunkSize && given.maxChunkSize >= 1 ? given.maxChunkSize : defaultOptions.maxChunkSize,
 		preferredChunkSize: given.preferredChunkSize ?? defaultOptions.preferredChunkSize,
 		transferBuffers: given.transferBuffers ?? defaultOptions.transferBuffers,
 	};

@@ -8,7 +8,8 @@ import type { ITextSearchQueryOptions } from "./textSearchOptions.ts";
 /** Searches documents, each of them once in its life. */
 abstract class SearchQuery {
 	readonly #searcher: IReaderDocumentSearcher;
-	readonly #caches = new Map<IReaderDocument, SearchResultCache>();
+	/** Weak, since hosts may keep a query when its books are closed. */
+	readonly #caches = new WeakMap<IReaderDocument, SearchResultCache>();
 
 	protected constructor(searcher: IReaderDocumentSearcher) {
 		this.#searcher = searcher;

@@ -1,3 +1,4 @@
+import { LumestraError } from "../../core/errors/LumestraError.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import { SearchResultItem } from "../../core/readingsystem/SearchResultItem.ts";
 import type { IReaderDocument } from "../contracts/publication.ts";
@@ -18,7 +19,7 @@ export class TextSearcher implements IReaderDocumentSearcher {
 		this.#options = options;
 	}
 
-	/** Never fails: a document that can't be read has no hits, and the log says why. */
+	/** Never fails: a document that can't be read has no hits. The log says why, unless the book was closed. */
 	async *search(readerDocument: IReaderDocument): AsyncGenerator<SearchHit, void> {
 		if (!this.#pattern) {
 			return;
@@ -33,6 +34,9 @@ export class TextSearcher implements IReaderDocumentSearcher {
 				await pauseForPage();
 			}
 		} catch (error) {
+			if (LumestraError.isLumestraAbortedError(error)) {
+				return;
+			}
 			Logger.logError(error);
 			Logger.logError(
 				new EngineError(

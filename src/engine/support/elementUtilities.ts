@@ -1,10 +1,10 @@
 import type { ElementStyle } from "../view/renderableTypes.ts";
 
-/** Leaves out properties that the platform doesn't know. */
+/** Leaves out properties that the platform doesn't know, and the numbers under which it lists those that are set. */
 export function applyStyles(element: HTMLElement, style: ElementStyle): void {
 	const inlineStyle = element.style as CSSStyleDeclaration & Record<string, unknown>;
 	for (const [property, value] of Object.entries(style)) {
-		if (typeof inlineStyle[property] === "string") {
+		if (typeof inlineStyle[property] === "string" && !/^\d/.test(property)) {
 			inlineStyle[property] = value;
 		}
 	}

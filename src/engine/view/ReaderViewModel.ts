@@ -451,7 +451,7 @@ export class ReaderViewModel implements IReaderViewModel {
 	focusOnReadingPosition(options: FocusOptions): Promise<void> {
 		if (!this.#focusTask?.isRunning()) {
 			this.#focusTask = new ReadingPositionFocusTask(this, options);
-			if (this.#destroyed) {
+			if (this.#destroyed || this.getReaderDocuments().length === 0) {
 				this.#focusTask.destroy();
 			}
 		}

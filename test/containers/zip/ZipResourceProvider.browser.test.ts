@@ -204,17 +204,20 @@ describe("ZipResourceProvider", () => {
 		});
 	});
 
-	it("tells beforehand which chunks a provider will read", async () => {
-		const options = { preferredChunkSize: 50_000, maxChunkSize: null };
-		const information = await ZipResourceProvider.fetchZipArchiveInformation(
-			new RecordingSource(archive),
-			options,
-		);
-		const provider = await keep(
-			ZipResourceProvider.createFromRandomAccessDataSource(new RecordingSource(archive), options),
-		);
-		expect(information.dataChunkDescriptors).toEqual(provider.getDataChunkDescriptors());
-		expect(information.zipEntries).toEqual(provider.getZipEntries());
-		expect(information.sha1Signature).toBe(provider.getCentralDirectorySha1Signature());
-	});
+	it.each([null, 0])(
+		"tells beforehand which chunks a provider will read (largest: %s)",
+		async (maxChunkSize) => {
+			const options = { preferredChunkSize: 50_000, maxChunkSize };
+			const information = await ZipResourceProvider.fetchZipArchiveInformation(
+				new RecordingSource(archive),
+				options,
+			);
+			const provider = await keep(
+				ZipResourceProvider.createFromRandomAccessDataSource(new RecordingSource(archive), options),
+			);
+			expect(information.dataChunkDescriptors).toEqual(provider.getDataChunkDescriptors());
+			expect(information.zipEntries).toEqual(provider.getZipEntries());
+			expect(information.sha1Signature).toBe(provider.getCentralDirectorySha1Signature());
+		},
+	);
 });

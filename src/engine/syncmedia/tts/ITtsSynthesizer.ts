@@ -18,7 +18,8 @@ export interface ITtsSynthesizer {
 	addUtterance(utterance: TtsUtterance): void;
 	/** Drops every utterance, the one being spoken too. */
 	clearAndPause(): void;
-	destroy(): void;
+	/** Called by a context that is done with it. By then it may speak for another one. */
+	destroy(context: ITtsSynthesizerContext): void;
 	/** Throws when another context uses the synthesizer. */
 	init(context: ITtsSynthesizerContext): void;
 	pause(): void;

@@ -62,7 +62,7 @@ export class SyncMediaTtsRuntime implements ISyncMediaObjectRendererRuntime, ITt
 		}
 		this.pause();
 		this.#destroyed = true;
-		this.#synthesizer.destroy();
+		this.#synthesizer.destroy(this);
 		this.#queuedSegments.clear();
 		this.#cache.destroy();
 		this.#highlighter.destroy();

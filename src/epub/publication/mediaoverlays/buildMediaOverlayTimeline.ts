@@ -1,4 +1,5 @@
 import type { EpubPublication } from "../../../containers/epub/EpubPublication.ts";
+import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { OptionsPatch } from "../../../core/options/mergeOptions.ts";
 import type { URL } from "../../../core/url/URL.ts";
@@ -7,6 +8,7 @@ import type { TimelineProgressCallback } from "../../../engine/contracts/timelin
 import { ReadingSystemAsyncTaskScheduler } from "../../../engine/ReadingSystemAsyncTaskScheduler.ts";
 import type { ISyncMediaAudioRendererOptions } from "../../../engine/syncmedia/audio/SyncMediaAudioRenderer.ts";
 import { SyncMediaTimelineUtils } from "../../../engine/timelines/SyncMediaTimelineUtils.ts";
+import { EpubFormatAdapterError } from "../../documents/EpubFormatAdapterError.ts";
 import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import { EpubMediaOverlaySyncMediaTimeline } from "./EpubMediaOverlaySyncMediaTimeline.ts";
@@ -58,6 +60,9 @@ export async function buildMediaOverlayTimeline(
 		}
 		for (const metadata of await audioFiles.fetchMetadata()) {
 			mediaObjects.push(new EpubMediaOverlayMediaObject(metadata));
+		}
+		if (readerPublication.isDestroyed()) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 		}
 		return new EpubMediaOverlaySyncMediaTimeline(
 			mediaObjects,
