@@ -31,12 +31,13 @@ export async function closeReaders(): Promise<void> {
 
 /**
  * Hands the built reader in a new page to `use`, under the development host, which has the book's bytes in
- * `window.book` and has not opened them yet.
+ * `window.book` and has not opened them yet. Before that the reader is left alone for the given time.
  */
 export async function withReader<Result>(
 	book: Uint8Array,
 	use: (reader: OpenReader) => Promise<Result>,
 	slowdown = 1,
+	pauseMs = 0,
 ): Promise<Result> {
 	running ??= start();
 	const { browser, server } = await running;
@@ -47,10 +48,10 @@ export async function withReader<Result>(
 		await page.addInitScript(countObjectUrls);
 		const devtools = await context.newCDPSession(page);
 		await devtools.send("Performance.enable");
-		await page.goto(`${server.origin}?empty`);
+		// The reader greets its host before the page counts as loaded, and warms up from then on.
+		await page.goto(`${server.origin}?empty`, { waitUntil: "commit" });
 		await page.waitForFunction(() => window.devHost !== undefined);
 		await page.evaluate(async () => {
-			await window.devHost.ready;
 			// The host's own log would be measured too.
 			window.devHost.onEnvelope = () => {};
 			window.book = await (await fetch("book")).blob();
@@ -62,8 +63,10 @@ export async function withReader<Result>(
 					await new Promise((resolve) => setTimeout(resolve, 2));
 				}
 			};
+			await window.devHost.ready;
 		});
 		await devtools.send("Emulation.setCPUThrottlingRate", { rate: slowdown });
+		await page.waitForTimeout(pauseMs);
 		return await use({
 			page,
 			devtools,

@@ -6,21 +6,39 @@ import { createChapter, createNovel } from "./texts.ts";
 
 export const close = closeReaders;
 
-/** From the request that loads the book to its first page, each time in a new reader. */
-async function measureFirstPage(book: Uint8Array, slowdown: number): Promise<number> {
+/** Where hosts leave the reader page alone for so long after its greeting, it has warmed up. */
+const pauseMs = 500;
+
+/**
+ * From the request that loads the book to its first page, each time in a new reader. What the development host takes
+ * to encode the book's bytes is left out.
+ */
+async function measureFirstPage(book: Uint8Array, pause: number, slowdown = 1): Promise<number> {
 	const times: number[] = [];
-	for (let run = 0; run < 3; run++) {
+	for (let run = 0; run < 5; run++) {
 		times.push(
 			await withReader(
 				book,
 				({ page }) =>
 					page.evaluate(async () => {
+						const { bookHost, devHost, untilSettled } = window;
+						let pending = 0;
+						let pendingSince = 0;
+						let hostTime = 0;
+						devHost.onEnvelope = (direction, { type }) => {
+							if (direction === "in" && type === "REQUEST" && pending++ === 0) {
+								pendingSince = performance.now();
+							} else if (direction === "out" && type.startsWith("RESPONSE") && --pending === 0) {
+								hostTime += performance.now() - pendingSince;
+							}
+						};
 						const start = performance.now();
-						await window.bookHost.open(window.book);
-						await window.untilSettled();
-						return performance.now() - start;
+						await bookHost.open(window.book);
+						await untilSettled();
+						return performance.now() - start - hostTime;
 					}),
 				slowdown,
+				pause,
 			),
 		);
 	}
@@ -141,16 +159,20 @@ async function measureCounting(book: Uint8Array): Promise<Figure[]> {
 }
 
 export const benchmarks: Benchmark[] = [
-	{
-		name: "Reader: first page of moby-dick-mo",
+	...["moby-dick-mo", "linear-algebra", "childrens-literature"].map((name) => ({
+		name: `Reader: first page of ${name}`,
 		async run() {
-			const book = readSample("books/moby-dick-mo.epub");
+			const book = readSample(`books/${name}.epub`);
+			const measure = async (of: string, limit: number, pause: number, slowdown?: number) => {
+				return { of, value: await measureFirstPage(book, pause, slowdown), unit: "ms", limit };
+			};
 			return [
-				{ value: await measureFirstPage(book, 1), unit: "ms", limit: 300 },
-				{ of: "slowed 6 times", value: await measureFirstPage(book, 6), unit: "ms", limit: 2000 },
+				await measure("half a second after the greeting", 200, pauseMs),
+				await measure("at once", 330, 0),
+				await measure("slowed 4 times", 500, pauseMs, 4),
 			];
 		},
-	},
+	})),
 	{
 		name: "Reader: before the first page",
 		async run() {

@@ -1,7 +1,7 @@
 import type { CDPSession } from "playwright-core";
 import { createBook, createBookOfChapters, createNovelBook } from "./books.ts";
 import { addMarks, createMarks } from "./marks.ts";
-import type { Benchmark, Figure } from "./measure.ts";
+import { type Benchmark, type Figure, median } from "./measure.ts";
 import { closeReaders, type OpenReader, withReader } from "./openReader.ts";
 import { createChapter, createParagraphs } from "./texts.ts";
 
@@ -142,6 +142,46 @@ async function measureFrames(renderer: string, marks: readonly string[] = []): P
 	return withReader(createBook({ chapters: [createChapter(chapterLength)] }), use, 6);
 }
 
+interface TraceEvent {
+	name: string;
+	pid: number;
+	tid: number;
+	ts: number;
+	/** Microseconds that the thread really worked. */
+	tdur?: number;
+}
+
+/** The longest time that the page could draw nothing, in the median of some turns. */
+async function measureLongestTask(slowdown: number): Promise<number> {
+	const turns = 11;
+	const use = async (reader: OpenReader): Promise<number> => {
+		const { page } = reader;
+		await open(reader, "SINGLE_PAGE_SWIPE", {});
+		await sleep(2000);
+		// The first turns run code for the first time.
+		await turn(reader, "next", 3);
+		const browser = page.context().browser();
+		await browser?.startTracing(page, { categories: ["toplevel", "blink.user_timing"] });
+		for (let index = 0; index < turns; index++) {
+			await page.evaluate(() => performance.mark("turn"));
+			await turn(reader, "next", 1);
+			await sleep(500);
+		}
+		const trace = await browser?.stopTracing();
+		const { traceEvents } = JSON.parse(String(trace)) as { traceEvents: TraceEvent[] };
+		const marks = traceEvents.filter(({ name }) => name === "turn");
+		const tasks = traceEvents.filter(
+			({ name, pid, tid }) => name.endsWith("RunTask") && pid === marks[0]?.pid && tid === marks[0]?.tid,
+		);
+		const longest = marks.map(({ ts }, index) => {
+			const end = marks[index + 1]?.ts ?? Number.POSITIVE_INFINITY;
+			return Math.max(...tasks.filter((task) => task.ts >= ts && task.ts < end).map(({ tdur = 0 }) => tdur));
+		});
+		return median(longest) / 1000;
+	};
+	return withReader(createBook({ chapters: [createChapter(chapterLength)] }), use, slowdown);
+}
+
 interface Traffic {
 	envelopes: number;
 	kilobytes: number;
@@ -198,6 +238,13 @@ export const benchmarks: Benchmark[] = [
 	{
 		name: "200 turns in a novel in one file",
 		run: () => measureMemory(createNovelBook(), "SINGLE_PAGE_SWIPE"),
+	},
+	{
+		name: "Longest task of a turn",
+		run: async () => [
+			{ value: await measureLongestTask(1), unit: "ms", limit: 12 },
+			{ of: "slowed 4 times", value: await measureLongestTask(4), unit: "ms", limit: 40 },
+		],
 	},
 	...renderers.map((renderer) => ({
 		name: `Swipes, slowed 6 times: ${renderer}`,

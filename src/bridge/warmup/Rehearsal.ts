@@ -22,9 +22,13 @@ export class Rehearsal {
 	async run(): Promise<void> {
 		const backing = new MemoryResourceProvider("rehearsal://book/", rehearsalFiles);
 		const container = await EpubOcfResourceProvider.createFromBackingResourceProvider(backing, "rehearsal");
+		if (this.#isDestroyed) {
+			container.destroy();
+			return;
+		}
 		this.#container = container;
 		const publication = container.getDefaultPublication();
-		if (this.#isDestroyed || !publication) {
+		if (!publication) {
 			return;
 		}
 		this.#engine.addFormatAdapter(new EpubFormatAdapter());

@@ -6,6 +6,7 @@ import {
 } from "./EngineEvent.ts";
 import type { IEngineEventSource } from "./EngineEventListenerRegistry.ts";
 import type { MousePositionRecord, PointerRecord } from "./inputEvents.ts";
+import { getWindowSize } from "./windowSize.ts";
 
 export interface ReaderViewAnnotationLayerEngineEventRecord extends ReaderViewEngineEventRecord {
 	readonly annotationLayer: IEngineEventSource;
@@ -94,11 +95,11 @@ export class ReaderViewAnnotationMouseEngineEvent
 	}
 
 	get relativeClientX(): number {
-		return this.clientX / window.innerWidth;
+		return this.clientX / getWindowSize().width;
 	}
 
 	get relativeClientY(): number {
-		return this.clientY / window.innerHeight;
+		return this.clientY / getWindowSize().height;
 	}
 
 	get relativeScreenX(): number {

@@ -9,6 +9,7 @@ import {
 	type ReaderViewEngineEventRecord,
 } from "./EngineEvent.ts";
 import { type EngineEventTarget, toEngineEventTargetData } from "./EngineEventTarget.ts";
+import { getWindowSize } from "./windowSize.ts";
 
 /** The picture, sound or film that an event concerns, as its document describes it. */
 export interface IEngineEventMediaResource {
@@ -75,11 +76,11 @@ export class MouseEngineEvent extends ReaderViewEngineEvent implements MousePosi
 	}
 
 	get relativeClientX(): number {
-		return this.clientX / window.innerWidth;
+		return this.clientX / getWindowSize().width;
 	}
 
 	get relativeClientY(): number {
-		return this.clientY / window.innerHeight;
+		return this.clientY / getWindowSize().height;
 	}
 
 	get relativeScreenX(): number {

@@ -51,6 +51,11 @@ export class PageProgressionTracker {
 		}
 		this.#countedEntry = entry;
 		this.#tellProgress(0);
+		// Even an estimate reads the whole book.
+		await entry.host.waitUntilReaderHasPage();
+		if (entry !== this.#countedEntry) {
+			return;
+		}
 		const pageCounts = await entry.pageStream.fetchNumberOfPagesPerReaderDocument(
 			!forceCompleteRendition,
 			(progress) => {

@@ -28,8 +28,13 @@ export class ReaderViewPropertyStore {
 		model.addEngineEventListener("activeTransformChanged", ({ transform }) =>
 			this.set("activeTransform", transform),
 		);
-		// What was selected on the pages that leave can't be seen or changed any more.
-		model.addEngineEventListener("visiblePagesChanged", () => this.reportSelection(null, null));
+		// What was selected on the pages that leave can't be seen or changed any more. A document that is only asked
+		// for its selection is laid out for it, which would cost every turn a few milliseconds.
+		model.addEngineEventListener("visiblePagesChanged", () => {
+			if (this.#selection) {
+				this.reportSelection(null, null);
+			}
+		});
 	}
 
 	get<Name extends ReaderViewPropertyName>(name: Name): ReaderViewProperties[Name] {

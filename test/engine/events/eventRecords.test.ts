@@ -45,7 +45,7 @@ import type { IRenderableDocumentPage } from "../../../src/engine/view/renderabl
 import type { ViewPageProgressionTimeline } from "../../../src/engine/view/ViewPageProgressionTimeline.ts";
 
 beforeAll(() => {
-	vi.stubGlobal("window", { innerWidth: 400, innerHeight: 800 });
+	vi.stubGlobal("window", { addEventListener: () => {}, innerWidth: 400, innerHeight: 800 });
 	vi.stubGlobal("screen", { width: 1000, height: 2000 });
 });
 afterAll(() => {

@@ -138,8 +138,17 @@ export class NavigationTask {
 		} else if (this.#runtimeEntry && (this.#location || action !== NavigationAction.GOTO)) {
 			this.#perform(this.#runtimeEntry, this.#location);
 		} else {
+			this.#readAhead();
 			this.#watchdog = setTimeout(() => this.#failForMissingPart(), missingPartTimeoutMs);
 		}
+	}
+
+	/** Only the size of the pages may be missing, and documents are read for theirs as they are for their pages. */
+	#readAhead(): void {
+		const [readerDocument] = this.#location?.getReaderDocuments() ?? [];
+		readerDocument?.fetchViewportDimensions().catch(() => {
+			// Whoever makes the pages will hear of it.
+		});
 	}
 
 	#waitFor(work: Promise<void>, failure: NavigationEnd): void {

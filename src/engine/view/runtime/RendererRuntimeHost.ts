@@ -215,6 +215,11 @@ export class RendererRuntimeHost implements IRendererRuntimeHost {
 		}
 	}
 
+	/** Null when there is nothing to wait for: work behind the page may begin. */
+	waitUntilReaderHasPage(): Promise<void> | null {
+		return this.#progress.waitUntilReaderHasPage();
+	}
+
 	/** False for a runtime that was given up, or only timed out, before its pages had rendered. */
 	hasRenderedVisibleContent(): boolean {
 		return this.#progress.hasRenderedVisibleContent();
@@ -242,7 +247,8 @@ export class RendererRuntimeHost implements IRendererRuntimeHost {
 		if (!this.#model) {
 			return Promise.reject(new EngineError(LumestraErrorType.ABORTED));
 		}
-		const load: Promise<IRenderableDocumentPage> = start()
+		const hindrance = visible ? null : this.#progress.waitUntilReaderHasPage();
+		const load: Promise<IRenderableDocumentPage> = (hindrance ? this.#startAfter(hindrance, start) : start())
 			.then((page) => {
 				this.#receivePage(page, load);
 				return page;
@@ -254,6 +260,20 @@ export class RendererRuntimeHost implements IRendererRuntimeHost {
 			});
 		this.#progress.addLoad(load, visible);
 		return load;
+	}
+
+	async #startAfter(
+		hindrance: Promise<void>,
+		start: () => Promise<IRenderableDocumentPage>,
+	): Promise<IRenderableDocumentPage> {
+		await hindrance;
+		if (!this.#model) {
+			throw new EngineError(LumestraErrorType.ABORTED);
+		}
+		const page = await start();
+		// The page was cut just now. Its frame gets a task of its own, so that neither takes a frame from the screen.
+		await new Promise((resolve) => setTimeout(resolve, 0));
+		return page;
 	}
 
 	#receivePage(page: IRenderableDocumentPage, load: Promise<IRenderableDocumentPage>): void {

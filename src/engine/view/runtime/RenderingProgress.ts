@@ -2,6 +2,7 @@ import { RenderableState } from "../../../core/readingsystem/viewEnumerations.ts
 import type { PageStream } from "../pages/PageStream.ts";
 import type { IReaderViewModel } from "../readerViewModelTypes.ts";
 import type { IRenderableDocumentPage } from "../renderableTypes.ts";
+import { PaintGate } from "./PaintGate.ts";
 import { RenderingCheck } from "./RenderingCheck.ts";
 
 /** A runtime that doesn't tell when it has shown or loaded its pages is taken to have done so after this time. */
@@ -18,6 +19,7 @@ export class RenderingProgress {
 	readonly #pageStream: PageStream;
 	readonly #visibleCheck: RenderingCheck;
 	readonly #offscreenCheck: RenderingCheck;
+	readonly #gate = new PaintGate();
 	readonly #visibleLoads = new Set<PageLoad>();
 	readonly #offscreenLoads = new Set<PageLoad>();
 	readonly #visiblePages = new Set<IRenderableDocumentPage>();
@@ -47,6 +49,11 @@ export class RenderingProgress {
 		return this.#renderedVisibleContent;
 	}
 
+	/** Null when he has it, and while he turns pages, since those beside it are wanted then. */
+	waitUntilReaderHasPage(): Promise<void> | null {
+		return this.#gate.isOpen() ? null : new Promise((resolve) => this.#gate.run(resolve));
+	}
+
 	addLoad(load: PageLoad, visible: boolean): void {
 		clearTimeout(this.#settleTimer);
 		this.#pageLoadingComplete = false;
@@ -71,6 +78,7 @@ export class RenderingProgress {
 	setLoadVisibility(load: PageLoad, visible: boolean): void {
 		if (visible && this.#offscreenLoads.delete(load)) {
 			this.#registerLoad(load, true);
+			this.#gate.open();
 			this.#tryOffscreenCheck();
 		} else if (!visible && this.#visibleLoads.delete(load)) {
 			this.#registerLoad(load, false);
@@ -123,12 +131,14 @@ export class RenderingProgress {
 
 	notifyTransitionStarted(): void {
 		this.#transitionRunning = true;
-		this.stop();
+		this.#stopChecks();
+		this.#gate.open();
 		this.#model.setRendererTransitioning(true);
 	}
 
 	notifyTransitionFinished(): void {
 		this.#transitionRunning = false;
+		this.#gate.close();
 		// The checks were held back; they run as if the runtime had just reported.
 		this.#tryVisibleCheck();
 		this.#tryOffscreenCheck();
@@ -136,7 +146,14 @@ export class RenderingProgress {
 		this.#model.setRendererTransitioning(false);
 	}
 
+	/** For good. */
 	stop(): void {
+		this.#stopChecks();
+		this.#holdsBackOffscreenPages = true;
+		this.#gate.open();
+	}
+
+	#stopChecks(): void {
 		clearTimeout(this.#settleTimer);
 		this.#visibleCheck.cancel();
 		this.#offscreenCheck.cancel();
@@ -189,6 +206,11 @@ export class RenderingProgress {
 		this.#holdsBackOffscreenPages = false;
 		this.#renderedVisibleContent = true;
 		this.#model.setVisibleContentRendering(false);
+		this.#gate.openAfterPaint();
+		this.#gate.run(() => this.#resumeOffscreenPages());
+	}
+
+	#resumeOffscreenPages(): void {
 		for (const page of this.#pageStream.getLoadedPages()) {
 			// A listener of the event, or a page that resumes, may have made the reader wait for others.
 			if (!this.#holdsBackOffscreenPages && page.isRenderingPaused()) {

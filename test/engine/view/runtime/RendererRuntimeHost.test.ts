@@ -32,10 +32,13 @@ function show(page: IRenderableDocumentPage) {
 
 beforeEach(() => {
 	vi.useFakeTimers();
+	vi.stubGlobal("requestAnimationFrame", (work: () => void) => setTimeout(work, 16));
+	vi.stubGlobal("cancelAnimationFrame", clearTimeout);
 });
 
 afterEach(() => {
 	vi.useRealTimers();
+	vi.unstubAllGlobals();
 	vi.restoreAllMocks();
 });
 
@@ -86,6 +89,30 @@ describe("the order of rendering", () => {
 		await vi.advanceTimersByTimeAsync(1);
 		expect(events).toContain("visibleContentRendered");
 		expect(host.hasRenderedVisibleContent()).toBe(true);
+	});
+
+	it("loads what lies beside the reader's page after that page was painted, or when he turns on", async () => {
+		const { host } = createHost([4]);
+		const page = await host.loadFirstPage(true);
+		show(page);
+		host.notifyVisiblePagesUpdated();
+		const settle = async (turns: boolean) => {
+			let isLoaded = false;
+			host.notifyTransitionStarted();
+			host.notifyTransitionFinished();
+			host.loadNextPage(page, false).then(() => {
+				isLoaded = true;
+			});
+			await vi.advanceTimersByTimeAsync(10);
+			expect(isLoaded).toBe(false);
+			if (turns) {
+				host.notifyTransitionStarted();
+			}
+			await vi.advanceTimersByTimeAsync(turns ? 1 : 20);
+			expect(isLoaded).toBe(true);
+		};
+		await settle(false);
+		await settle(true);
 	});
 
 	it("ends two seconds after the last load for a runtime that tells nothing", async () => {
