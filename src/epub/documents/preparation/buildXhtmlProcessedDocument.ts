@@ -12,7 +12,12 @@ import type {
 } from "../../contracts.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
-import { AutoplayProcessor, ControlsListProcessor, DataAttributeStripper } from "./attributeProcessors.ts";
+import {
+	AutoplayProcessor,
+	ControlsListProcessor,
+	DataAttributeStripper,
+	ForeignShapeProcessor,
+} from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import { ensureHead } from "./ensureHead.ts";
@@ -71,6 +76,7 @@ export function buildXhtmlProcessedDocument(
 			new AutoplayProcessor(),
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),
+			new ForeignShapeProcessor(),
 			media,
 			new ViewportProcessor(),
 			scripts,
