@@ -11,5 +11,6 @@ export function parseSmilClockValue(text: string): number | null {
 		return 1000 * (3600 * Number(hours) + 60 * Number(minutes) + Number(seconds));
 	}
 	const [, count, metric = "s"] = timecount.exec(trimmed) ?? [];
-	return count === undefined ? null : Number(count) * (millisecondsOf[metric] ?? 1000);
+	const milliseconds = Number(count) * (millisecondsOf[metric] ?? 1000);
+	return Number.isFinite(milliseconds) ? milliseconds : null;
 }

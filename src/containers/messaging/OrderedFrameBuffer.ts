@@ -2,6 +2,8 @@ import type { IPostMessageFrame } from "./PostMessageFrame.ts";
 
 /** How long a missing frame holds back the later ones. */
 const maxWaitMs = 2000;
+/** How many it holds back at most. The peer may be a book's script that makes up numbers. */
+const maxHeldFrames = 1000;
 
 /**
  * Hands frames on in the order of their numbers. A frame that comes too early is held until the ones before
@@ -31,13 +33,19 @@ export class OrderedFrameBuffer {
 			}
 			return;
 		}
-		console.log(`Incoming out of order message: ${frame.msgId}, expected: ${this.#expectedNumber}`);
+		if (this.#timer === null) {
+			// Once for each gap: the log goes to the host app, message by message.
+			console.log(`Incoming out of order message: ${frame.msgId}, expected: ${this.#expectedNumber}`);
+			this.#timer = setTimeout(() => {
+				this.#timer = null;
+				this.#flush(true);
+			}, maxWaitMs);
+		}
 		const later = this.#held.findIndex((held) => held.msgId > frame.msgId);
 		this.#held.splice(later < 0 ? this.#held.length : later, 0, frame);
-		this.#timer ??= setTimeout(() => {
-			this.#timer = null;
+		if (this.#held.length > maxHeldFrames) {
 			this.#flush(true);
-		}, maxWaitMs);
+		}
 	}
 
 	clear(): void {

@@ -12,7 +12,10 @@ export function createTextSearchPattern(
 	const pattern =
 		whitespaceMode === TextSearchQueryWhitespaceMode.IGNORE
 			? Array.from(text.replace(/\s+/g, ""), escapeForPattern).join("\\s*")
-			: escapeForPattern(text).replace(/\s+/g, "\\s+");
+			: // One blank is enough to begin with: a run of them would be read to its end from each of its blanks.
+				escapeForPattern(text)
+					.replace(/\s+/g, "\\s+")
+					.replace(/^\\s\+/, "\\s");
 	return new RegExp(pattern, ignoreCase ? "giu" : "gu");
 }
 

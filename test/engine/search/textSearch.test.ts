@@ -29,6 +29,8 @@ it.each<[string, string[], string, OptionsPatch<ITextSearchQueryOptions>, string
 		{ ...none, whitespaceMode: "IGNORE" },
 		["0:0+9 [old\n  man]", "1:0+6 [oldman]"],
 	],
+	// Ends only if the endless blanks are read once.
+	["one blank before it", [`${" ".repeat(300_000)}a \n b`], " b", none, ["0:300003+2 [ b]"]],
 	["two blocks", ["the end", "of it", "all"], "END OF", none, ["0:4-1:2 [end of]"]],
 	["three blocks", ["a", "b", "c"], "a b c", none, ["0:0-2:1 [a b c]"]],
 	["the last letters", ["one", "two"], "two", none, ["1:0+3 [two]"]],

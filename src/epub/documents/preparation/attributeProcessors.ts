@@ -5,6 +5,7 @@ import {
 	removeAttribute,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
+import { urlScheme } from "../../../core/url/urlScheme.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
 const ownPrefix = "data-lumestra-";
@@ -35,6 +36,19 @@ export class AutoplayProcessor implements IDocumentProcessor {
 		if (isPlayable(localName) && getAttribute(element, "autoplay") !== null) {
 			setAttribute(element, "data-lumestra-autoplay", "true");
 			removeAttribute(element, "autoplay");
+		}
+	}
+}
+
+/** No browser draws shapes of another origin. Chromium, which refuses them, never ends loading a sandboxed document. */
+export class ForeignShapeProcessor implements IDocumentProcessor {
+	leaveElement(element: Element, localName: string): void {
+		if (localName === "use") {
+			for (const attribute of Array.from(attributesOf(element))) {
+				if (attribute.localName === "href" && urlScheme(attribute.value) !== null) {
+					dropAttribute(element, attribute);
+				}
+			}
 		}
 	}
 }

@@ -17,7 +17,7 @@ import type {
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";
-import { AutoplayProcessor, DataAttributeStripper } from "./attributeProcessors.ts";
+import { AutoplayProcessor, DataAttributeStripper, ForeignShapeProcessor } from "./attributeProcessors.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import { IframeProcessor } from "./IframeProcessor.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
@@ -62,6 +62,7 @@ export function buildSvgProcessedDocument(
 		transformer.addProcessors([
 			new DataAttributeStripper(),
 			new AutoplayProcessor(),
+			new ForeignShapeProcessor(),
 			media,
 			inlineScripts,
 			stylesheets,

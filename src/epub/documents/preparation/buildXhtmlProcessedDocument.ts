@@ -12,7 +12,12 @@ import type {
 } from "../../contracts.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
-import { AutoplayProcessor, ControlsListProcessor, DataAttributeStripper } from "./attributeProcessors.ts";
+import {
+	AutoplayProcessor,
+	ControlsListProcessor,
+	DataAttributeStripper,
+	ForeignShapeProcessor,
+} from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import { DrawingInkProcessor } from "./DrawingInkProcessor.ts";
@@ -73,6 +78,7 @@ export function buildXhtmlProcessedDocument(
 			new AutoplayProcessor(),
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),
+			new ForeignShapeProcessor(),
 			media,
 			new ViewportProcessor(),
 			scripts,

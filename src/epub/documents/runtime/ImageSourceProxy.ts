@@ -90,6 +90,10 @@ export class ImageSourceProxy {
 			(error: unknown) => {
 				if (isCurrent()) {
 					this.#pending.delete(element);
+					// Without a source the element says nothing, and both the layout and the book's scripts wait for it.
+					if (localNameOf(element) !== "video") {
+						element.dispatchEvent(new Event("error"));
+					}
 				}
 				logFailure(error);
 			},

@@ -44,7 +44,8 @@ export class PublicationLocalStorage {
 	}
 
 	#setItem(key: string, value: string): void {
-		if (this.#size + value.length > this.#sizeLimit) {
+		// With the key, or keys without values would grow for ever.
+		if (this.#size + key.length + value.length > this.#sizeLimit) {
 			throw new Error(`Quota exceeded. LocalStorage size limit is ${this.#sizeLimit}`);
 		}
 		this.#reportChange(key, value);

@@ -28,6 +28,9 @@ export interface ScriptedDocumentParts {
 	readonly isAsHighAsContent: boolean;
 }
 
+/** About a frame. Each new height costs a layout, and a script can tell of thousands in a moment. */
+const heightIntervalMs = 16;
+
 const forwardedProperties = [
 	"contentSelectionEnabled",
 	"contentDocumentEventHandlersEnabled",
@@ -45,6 +48,9 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 	/** The document knows what it stores itself. */
 	#isStoring = false;
 	#isContentChanged = false;
+	/** Told while the last height is new; null when there is none. */
+	#nextHeight: number | null = null;
+	#heightTimer: ReturnType<typeof setTimeout> | null = null;
 	#isDestroyed = false;
 
 	constructor(parts: ScriptedDocumentParts) {
@@ -107,12 +113,7 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 				this.#controlPlayer(message.action);
 				break;
 			case IFrameMessageType.CONTENT_HEIGHT:
-				followContentHeight(
-					this.#parts.iframe,
-					this.#parts.processedDocument,
-					readNumber(message.height),
-					this.#parts.isAsHighAsContent,
-				);
+				this.#receiveContentHeight(readNumber(message.height));
 				break;
 			case IFrameMessageType.KEYBOARD_EVENT:
 				this.#events.emitKey(message);
@@ -147,6 +148,9 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 		}
 		this.#isDestroyed = true;
 		this.#send = null;
+		if (this.#heightTimer !== null) {
+			clearTimeout(this.#heightTimer);
+		}
 		this.#resources.destroy();
 		this.#parts.storage.removeChangeListener(this.#onStorageChange);
 		for (const name of forwardedProperties) {
@@ -161,6 +165,27 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 		return (
 			(iframeId !== undefined && children.find((child) => child.getIframeId() === iframeId)) ||
 			processedDocument
+		);
+	}
+
+	#receiveContentHeight(height: number): void {
+		if (this.#heightTimer !== null) {
+			this.#nextHeight = height;
+			return;
+		}
+		this.#heightTimer = setTimeout(() => {
+			const next = this.#nextHeight;
+			this.#heightTimer = null;
+			this.#nextHeight = null;
+			if (next !== null) {
+				this.#receiveContentHeight(next);
+			}
+		}, heightIntervalMs);
+		followContentHeight(
+			this.#parts.iframe,
+			this.#parts.processedDocument,
+			height,
+			this.#parts.isAsHighAsContent,
 		);
 	}
 
@@ -200,8 +225,8 @@ function applyStorageChange(storage: EpubPublicationStorage, { key, value }: Mes
 	} else if (typeof key === "string" && value === null) {
 		storage.removeItem(key);
 	} else if (typeof key === "string" && typeof value === "string") {
-		if (storage.getStorageSize() + value.length > storage.getStorageSizeLimit()) {
-			Logger.logWarning(`No room in the publication's storage for "${key}"`);
+		if (storage.getStorageSize() + key.length + value.length > storage.getStorageSizeLimit()) {
+			Logger.logWarning(`No room in the publication's storage for "${key.slice(0, 100)}"`);
 		} else {
 			storage.setItem(key, value);
 		}

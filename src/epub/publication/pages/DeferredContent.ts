@@ -165,7 +165,9 @@ export class DeferredContent implements IReflowContinuation {
 	#fill(block: DeferredBlock, room: number): Element | null {
 		if (block.kind === "text") {
 			const { node, content } = block;
-			const end = room === Number.POSITIVE_INFINITY ? content.length : this.#longest;
+			// What is there fills no page: an endless word, which would be laid out anew for each bit of it.
+			const bit = Math.max(this.#longest, node.data.length);
+			const end = room === Number.POSITIVE_INFINITY ? content.length : bit;
 			// Not with "appendData", for which Chromium shapes the whole paragraph at once.
 			node.data += content.slice(0, end);
 			if (end < content.length) {

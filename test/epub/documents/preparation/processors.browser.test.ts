@@ -5,6 +5,7 @@ import {
 	AutoplayProcessor,
 	ControlsListProcessor,
 	DataAttributeStripper,
+	ForeignShapeProcessor,
 } from "../../../../src/epub/documents/preparation/attributeProcessors.ts";
 import {
 	ContentDocumentTransformer,
@@ -94,6 +95,12 @@ describe("preparation", () => {
 			new AutoplayProcessor(),
 			'<audio autoplay=""/><p autoplay=""/>',
 			'<audio data-lumestra-autoplay="true"></audio><p autoplay=""></p>',
+		],
+		[
+			"leaves out shapes of other origins, for which a document would wait for ever",
+			new ForeignShapeProcessor(),
+			'<use href="http://a.test/b.svg#c"/><use href="#c"/><use href="b.svg#c"/>',
+			'<use></use><use href="#c"></use><use href="b.svg#c"></use>',
 		],
 		[
 			"forbids downloads",
