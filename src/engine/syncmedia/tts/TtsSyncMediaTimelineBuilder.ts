@@ -33,6 +33,7 @@ export class TtsSyncMediaTimelineBuilder {
 		const imageAltTextPrefix = options?.contentTransformationOptions?.imageAltTextPrefix ?? "";
 		const segments: TtsSyncMediaSegment[] = [];
 		const slices = new Slices();
+		let failure: unknown = null;
 		sendProgress(0);
 		const scheduler = new ReadingSystemAsyncTaskScheduler(readerPublication.getReadingSystemEngine(), {
 			concurrency: 1,
@@ -47,6 +48,7 @@ export class TtsSyncMediaTimelineBuilder {
 					await appendSegments(readerDocument, imageAltTextPrefix, segments, slices);
 					sendProgress((index + 1) / readerDocuments.length);
 				} catch (error) {
+					failure ??= error;
 					logFailure(error);
 				}
 			};
@@ -60,6 +62,9 @@ export class TtsSyncMediaTimelineBuilder {
 		}
 		if (readerPublication.isDestroyed()) {
 			throw new EngineError(LumestraErrorType.ABORTED);
+		}
+		if (segments.length === 0 && failure) {
+			throw failure;
 		}
 		return new TtsSyncMediaTimeline(readerPublication, segments, options ?? {});
 	}

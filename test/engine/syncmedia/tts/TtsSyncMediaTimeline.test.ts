@@ -144,6 +144,7 @@ describe("A read-aloud timeline", () => {
 			TtsSyncMediaTimelineBuilder.createTimeline(createSpokenBook(parts).publication.getSpine());
 		expect((await create([null, ["a"]])).getSegments()).toHaveLength(1);
 		expect(errors).toEqual([new Error("unreadable")]);
+		await expect(create([null, [" "]])).rejects.toThrow("unreadable");
 		await expect(create([[" "]])).rejects.toThrow("The resulting SyncMediaTimeline have no segments.");
 		await expect(create([])).rejects.toMatchObject({ errorType: "READER_DOCUMENTS_EMPTY" });
 		Logger.setLogger(new ConsoleLogger());
