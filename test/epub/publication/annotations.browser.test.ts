@@ -52,6 +52,8 @@ it.each([
 	const { lines } = readPlaces(element);
 	view.setOptions({ publicationStyleOptions: { fontSizeScaleFactor: 1.5 } });
 	await expect.poll(() => readPlaces(element).lines.join(), patience).not.toBe(lines.join());
+	// Larger letters may push the words out of a spread, which keeps its first ones.
+	await view.goTo(locator);
 	await check();
 	element.style.width = "300px";
 	view.refresh(true);
