@@ -1,10 +1,13 @@
 import { ReadingSystemAsyncTaskScheduler } from "./ReadingSystemAsyncTaskScheduler.ts";
 import type { ReadingSystemEngine } from "./ReadingSystemEngine.ts";
 
-/** For long work that gives way to whatever the reader does or sees. Runs one task at a time. */
-export function createLowPriorityScheduler(engine: ReadingSystemEngine): ReadingSystemAsyncTaskScheduler {
+/** For long work that gives way to whatever the reader does or sees. */
+export function createLowPriorityScheduler(
+	engine: ReadingSystemEngine,
+	concurrency = 1,
+): ReadingSystemAsyncTaskScheduler {
 	return new ReadingSystemAsyncTaskScheduler(engine, {
-		concurrency: 1,
+		concurrency,
 		pauseOnOffscreenContentRendering: true,
 		pauseOnReaderViewGesture: true,
 		pauseOnReaderViewNavigation: true,

@@ -2,8 +2,8 @@ import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
 import type { TimelineProgressCallback } from "../../contracts/timelines.ts";
+import { createLowPriorityScheduler } from "../../createLowPriorityScheduler.ts";
 import { EngineError } from "../../EngineError.ts";
-import { ReadingSystemAsyncTaskScheduler } from "../../ReadingSystemAsyncTaskScheduler.ts";
 import { ReadingSystemUtils } from "../../ReadingSystemUtils.ts";
 import { SyncMediaTimelineUtils } from "../../timelines/SyncMediaTimelineUtils.ts";
 import { maxSliceMs, waitBetweenSlices } from "../../view/pages/pageSlices.ts";
@@ -35,13 +35,7 @@ export class TtsSyncMediaTimelineBuilder {
 		const slices = new Slices();
 		let failure: unknown = null;
 		sendProgress(0);
-		const scheduler = new ReadingSystemAsyncTaskScheduler(readerPublication.getReadingSystemEngine(), {
-			concurrency: 1,
-			pauseOnOffscreenContentRendering: true,
-			pauseOnReaderViewGesture: true,
-			pauseOnReaderViewNavigation: true,
-			pauseOnVisibleContentRendering: true,
-		});
+		const scheduler = createLowPriorityScheduler(readerPublication.getReadingSystemEngine());
 		try {
 			const readDocument = async (readerDocument: IReaderDocument, index: number) => {
 				try {

@@ -14,7 +14,7 @@ import type {
 	IUnresolvedContentLocation,
 	NavigationItemReferenceOptions,
 } from "../../../engine/contracts/content.ts";
-import { ReadingSystemUtils } from "../../../engine/ReadingSystemUtils.ts";
+import { toContentLocation } from "../../../engine/toContentLocation.ts";
 import type { IEpubReaderDocument } from "../../contracts.ts";
 import {
 	EpubFormatAdapterError,
@@ -155,7 +155,7 @@ export class EpubCfiUnresolvedContentLocation implements IUnresolvedContentLocat
 	}
 
 	async #resolveOther(other: AnyLocation): Promise<EpubContentLocation> {
-		const location = await toEpubContentLocation(other, this.#readerPublication);
+		const location = await toContentLocation(other, this.#readerPublication);
 		if (!(location instanceof EpubContentLocation)) {
 			throw new EpubFormatAdapterError(
 				EpubFormatAdapterErrorType.INCOMPATIBLE_LOCATION,
@@ -174,17 +174,4 @@ export function wrapResolvedLocation(location: EpubContentLocation): EpubCfiUnre
 		null,
 		Promise.resolve(location),
 	);
-}
-
-/** Takes a location of any kind, or whatever the publication can read as a locator. */
-export async function toEpubContentLocation(
-	value: AnyLocation | string | object,
-	readerPublication: EpubReaderPublication,
-): Promise<IContentLocation> {
-	if (ReadingSystemUtils.isContentLocation(value)) {
-		return value;
-	}
-	return ReadingSystemUtils.isUnresolvedContentLocation(value)
-		? value.resolve()
-		: readerPublication.fetchContentLocation(value);
 }

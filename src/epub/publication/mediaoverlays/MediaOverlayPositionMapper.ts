@@ -10,6 +10,7 @@ import type { AnyLocation } from "../../../engine/contracts/content.ts";
 import type { LocatorInput } from "../../../engine/contracts/publication.ts";
 import type { ISyncMediaTimelineRange } from "../../../engine/contracts/timelines.ts";
 import { SyncMediaTimelinePosition } from "../../../engine/timelines/SyncMediaTimelinePosition.ts";
+import { toContentLocation } from "../../../engine/toContentLocation.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
 import {
 	compareDomPositions,
@@ -27,7 +28,6 @@ import {
 import { nextNode } from "../../documents/geometry/nodeOrder.ts";
 import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
-import { toEpubContentLocation } from "../locations/EpubCfiUnresolvedContentLocation.ts";
 import { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import type { EpubMediaOverlaySyncMediaTimeline } from "./EpubMediaOverlaySyncMediaTimeline.ts";
 import type { EpubMediaOverlaySegment } from "./records.ts";
@@ -111,7 +111,7 @@ export class MediaOverlayPositionMapper {
 	}
 
 	async #resolve(input: AnyLocation | LocatorInput): Promise<EpubContentLocation> {
-		const location = await toEpubContentLocation(input, this.#readerPublication);
+		const location = await toContentLocation(input, this.#readerPublication);
 		if (
 			!(location instanceof EpubContentLocation) ||
 			location.getReaderPublication() !== this.#readerPublication

@@ -5,7 +5,8 @@ import type { OptionsPatch } from "../../../core/options/mergeOptions.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { TimelineProgressCallback } from "../../../engine/contracts/timelines.ts";
-import { ReadingSystemAsyncTaskScheduler } from "../../../engine/ReadingSystemAsyncTaskScheduler.ts";
+import { createLowPriorityScheduler } from "../../../engine/createLowPriorityScheduler.ts";
+import type { ReadingSystemAsyncTaskScheduler } from "../../../engine/ReadingSystemAsyncTaskScheduler.ts";
 import type { ISyncMediaAudioRendererOptions } from "../../../engine/syncmedia/audio/SyncMediaAudioRenderer.ts";
 import { SyncMediaTimelineUtils } from "../../../engine/timelines/SyncMediaTimelineUtils.ts";
 import { EpubFormatAdapterError } from "../../documents/EpubFormatAdapterError.ts";
@@ -33,13 +34,7 @@ export async function buildMediaOverlayTimeline(
 	const report = (progress: number) =>
 		SyncMediaTimelineUtils.sendProgressEvent(readerPublication, name, onProgress, progress);
 	report(0);
-	const scheduler = new ReadingSystemAsyncTaskScheduler(readerPublication.getReadingSystemEngine(), {
-		concurrency: 2,
-		pauseOnOffscreenContentRendering: true,
-		pauseOnReaderViewGesture: true,
-		pauseOnReaderViewNavigation: true,
-		pauseOnVisibleContentRendering: true,
-	});
+	const scheduler = createLowPriorityScheduler(readerPublication.getReadingSystemEngine(), 2);
 	try {
 		const publication = readerPublication.getSourcePublication();
 		const mediaObjects: EpubMediaOverlayMediaObject[] = [];

@@ -15,6 +15,7 @@ import type {
 import { createLowPriorityScheduler } from "../../../engine/createLowPriorityScheduler.ts";
 import { EngineError, EngineErrorType } from "../../../engine/EngineError.ts";
 import { ContentPositionTimelineUtils } from "../../../engine/timelines/ContentPositionTimelineUtils.ts";
+import { toContentLocation } from "../../../engine/toContentLocation.ts";
 import { contentRootOf, domPositionFromPoint, resolveDomPosition } from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
@@ -22,7 +23,6 @@ import {
 } from "../../documents/EpubFormatAdapterError.ts";
 import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
-import { toEpubContentLocation } from "../locations/EpubCfiUnresolvedContentLocation.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import { getPositionsInReaderDocument } from "../locations/locationsInDocument.ts";
 import { runInSlices } from "./runInSlices.ts";
@@ -166,7 +166,7 @@ export class EpubContentPositionTimeline implements IContentPositionTimeline {
 
 	async #toLocation(value: AnyLocation | LocatorInput): Promise<EpubContentLocation> {
 		const { readerPublication } = this.#parts;
-		const location = await toEpubContentLocation(value, readerPublication);
+		const location = await toContentLocation(value, readerPublication);
 		if (!readerPublication.getLocatorContext().isEpubContentLocation(location)) {
 			throw new EpubFormatAdapterError(
 				EpubFormatAdapterErrorType.INCOMPATIBLE_LOCATION,
