@@ -3,13 +3,10 @@ import { AsyncTaskQueue } from "../core/tasks/AsyncTaskQueue.ts";
 import { EngineError } from "./EngineError.ts";
 import type { EngineEventType } from "./events/EngineEvent.ts";
 import type { ReadingSystemEngine } from "./ReadingSystemEngine.ts";
+import { type BusyConditions, isReaderBusy } from "./support/BackgroundWork.ts";
 
-export interface ReadingSystemAsyncTaskSchedulerOptions {
+export interface ReadingSystemAsyncTaskSchedulerOptions extends BusyConditions {
 	readonly concurrency: number;
-	readonly pauseOnOffscreenContentRendering: boolean;
-	readonly pauseOnReaderViewGesture: boolean;
-	readonly pauseOnReaderViewNavigation: boolean;
-	readonly pauseOnVisibleContentRendering: boolean;
 }
 
 /** Background work that stands still while a reader view is busy with what the user sees. */
@@ -19,7 +16,7 @@ export class ReadingSystemAsyncTaskScheduler {
 	readonly #queue: AsyncTaskQueue;
 	readonly #eventTypes: readonly EngineEventType[];
 	readonly #pauseOrResume = (): void => {
-		if (this.#isAnyViewBusy()) {
+		if (isReaderBusy(this.#engine, this.#options)) {
 			this.#queue.pause();
 		} else {
 			this.#queue.resume();
@@ -63,19 +60,6 @@ export class ReadingSystemAsyncTaskScheduler {
 	/** The largest priority first. */
 	scheduleTask<T>(task: () => T | PromiseLike<T>, priority?: number): Promise<T> {
 		return this.#queue.scheduleTask(task, priority);
-	}
-
-	#isAnyViewBusy(): boolean {
-		const options = this.#options;
-		return this.#engine
-			.getReaderViews()
-			.some(
-				(view) =>
-					(options.pauseOnOffscreenContentRendering && view.isOffscreenContentRendering()) ||
-					(options.pauseOnReaderViewGesture && view.getActiveGestureType() !== null) ||
-					(options.pauseOnReaderViewNavigation && view.isNavigating()) ||
-					(options.pauseOnVisibleContentRendering && view.isVisibleContentRendering()),
-			);
 	}
 }
 

@@ -1,0 +1,80 @@
+import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
+
+/** Long work in small steps: it can rest wherever it yields. */
+export type StepwiseWork<Result> = Generator<void, Result>;
+
+/** What the reader may be busy with. Work behind the page stands still meanwhile. */
+export interface BusyConditions {
+	readonly pauseOnOffscreenContentRendering: boolean;
+	readonly pauseOnReaderViewGesture: boolean;
+	readonly pauseOnReaderViewNavigation: boolean;
+	readonly pauseOnVisibleContentRendering: boolean;
+}
+
+export const allBusyConditions: BusyConditions = {
+	pauseOnOffscreenContentRendering: true,
+	pauseOnReaderViewGesture: true,
+	pauseOnReaderViewNavigation: true,
+	pauseOnVisibleContentRendering: true,
+};
+
+type EngineWithViews = Pick<ReadingSystemEngine, "getReaderViews">;
+
+/** Fits into a frame beside its drawing, on phones too. */
+const sliceMs = 10;
+
+/** How soon a busy reader is looked at again. Not every way to rest has an event of its own. */
+const lookAgainMs = 30;
+
+/** The page has one thread, so all long work shares one slice. */
+let sliceEnd = 0;
+
+/** Does long work bit by bit, so that the page can paint and answer in between. */
+export class BackgroundWork {
+	readonly #engine: EngineWithViews | null;
+
+	/** Without an engine it never stands still: for work that the reader himself waits for. */
+	constructor(engine: EngineWithViews | null = null) {
+		this.#engine = engine;
+	}
+
+	/** Awaited between the steps of work that can't be a generator. There is nothing to await while the slice lasts. */
+	rest(): Promise<void> | undefined {
+		return performance.now() < sliceEnd ? undefined : this.#waitForSlice();
+	}
+
+	/** Fails with what the work throws. Who no longer wants the result ends the work from inside. */
+	async run<Result>(work: StepwiseWork<Result>): Promise<Result> {
+		for (;;) {
+			await this.rest();
+			do {
+				const step = work.next();
+				if (step.done) {
+					return step.value;
+				}
+			} while (performance.now() < sliceEnd);
+		}
+	}
+
+	async #waitForSlice(): Promise<void> {
+		let waitMs = 0;
+		do {
+			await new Promise((resolve) => setTimeout(resolve, waitMs));
+			waitMs = lookAgainMs;
+		} while (this.#engine && isReaderBusy(this.#engine, allBusyConditions));
+		// Others that waited too may have begun the slice.
+		sliceEnd = Math.max(sliceEnd, performance.now() + sliceMs);
+	}
+}
+
+export function isReaderBusy(engine: EngineWithViews, conditions: BusyConditions): boolean {
+	return engine
+		.getReaderViews()
+		.some(
+			(view) =>
+				(conditions.pauseOnOffscreenContentRendering && view.isOffscreenContentRendering()) ||
+				(conditions.pauseOnReaderViewGesture && view.getActiveGestureType() !== null) ||
+				(conditions.pauseOnReaderViewNavigation && view.isNavigating()) ||
+				(conditions.pauseOnVisibleContentRendering && view.isVisibleContentRendering()),
+		);
+}
