@@ -10,7 +10,7 @@ const webkitBrowser = findWebKit();
 
 export default defineConfig({
 	plugins: [scriptTextForVite],
-	server: { fs: { allow: [".", "../shared/data"] } },
+	server: { fs: { allow: [".", "samples"] } },
 	// Found late, a dependency makes Vite reload the page under a running test.
 	optimizeDeps: { include: ["bowser"] },
 	test: {

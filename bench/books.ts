@@ -3,13 +3,13 @@ import { join } from "node:path";
 import { createEpub } from "../dev/sampleBook/build.mjs";
 import { createChapter, createNovel } from "./texts.ts";
 
-const shared = join(process.cwd(), "../shared/data");
-
-/** A book or PDF of the shared data. */
+/** A public book or PDF, which is not part of the repository. */
 export function readSample(path: string): Buffer {
-	const file = join(shared, path);
+	const file = join("samples", path);
 	if (!existsSync(file)) {
-		throw new Error(`${file} is missing`);
+		const error = new Error(file);
+		error.name = "MissingSample";
+		throw error;
 	}
 	return readFileSync(file);
 }

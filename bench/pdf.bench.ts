@@ -29,11 +29,9 @@ async function measureFirstPage(of: string, pdf: Uint8Array): Promise<Figure[]> 
 export const benchmarks: Benchmark[] = [
 	{
 		name: "PDF: first page",
-		run: async () => [
-			...(await measureFirstPage("23 pages", readSample("pdfs/TAMReview.pdf"))),
-			...(await measureFirstPage("500 pages", createLongPdf(500))),
-		],
+		run: () => measureFirstPage("23 pages", readSample("pdfs/TAMReview.pdf")),
 	},
+	{ name: "PDF: first page", run: () => measureFirstPage("500 pages", createLongPdf(500)) },
 	{
 		name: "PDF: canvases after 50 pages",
 		run: () =>

@@ -1,21 +1,16 @@
+import { BackgroundWork, type StepwiseWork } from "../src/engine/support/BackgroundWork.ts";
 import { contentRootOf } from "../src/epub/documents/dom/domPositions.ts";
 import { ContentBlockTreeBuilder } from "../src/epub/publication/blocks/ContentBlockTreeBuilder.ts";
 import {
 	packContentBlockHeaders,
 	unpackContentBlockHeaders,
 } from "../src/epub/publication/blocks/contentBlockHeaders.ts";
-import { runInSlices } from "../src/epub/publication/timelines/runInSlices.ts";
 import {
 	EpubCharacterCounter,
 	type EpubUnitCounter,
 	EpubWordCounter,
 } from "../src/epub/publication/timelines/unitCounters.ts";
-import {
-	countUnits,
-	countUnitsBefore,
-	findUnit,
-	type StepwiseWork,
-} from "../src/epub/publication/timelines/unitWalk.ts";
+import { countUnits, countUnitsBefore, findUnit } from "../src/epub/publication/timelines/unitWalk.ts";
 import { openArchive } from "../test/epub/publication/openBook.ts";
 import { type Benchmark, type Figure, fastest, results } from "./measure.ts";
 import "./pageTools.ts";
@@ -59,7 +54,7 @@ async function measureCounting(counter: EpubUnitCounter, of: string): Promise<Fi
 	const time = await fastest(() => runWhole(countUnits(contentRoot, counter)), 20);
 	const timeOfTwice = await fastest(() => runWhole(countUnits(twice, counter)), 20);
 	await window.slowDown(6);
-	const longest = await measureLongestTask(() => runInSlices(countUnits(contentRoot, counter)));
+	const longest = await measureLongestTask(() => new BackgroundWork().run(countUnits(contentRoot, counter)));
 	await window.slowDown(1);
 	return [
 		{ of, value: time, unit: "ms" },
@@ -82,7 +77,7 @@ export const benchmarks: Benchmark[] = [
 			const { contentRoot } = parseChapter(1_000_000);
 			const counter = new EpubCharacterCounter();
 			const find = () => findUnit(contentRoot, counter, 900_000, "start");
-			const point = await runInSlices(find());
+			const point = await new BackgroundWork().run(find());
 			return [
 				{ of: "its place", value: await fastest(() => runWhole(find())), unit: "ms" },
 				{

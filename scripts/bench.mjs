@@ -1,5 +1,5 @@
 // npm run bench [-- WORD]: prints a table of what is fast and what is not. Nothing fails by it.
-import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
@@ -10,7 +10,7 @@ import { scriptTextForEsbuild } from "./scriptText.mjs";
 const root = join(import.meta.dirname, "..");
 const folder = join(root, "bench");
 const cache = join(root, ".cache/bench");
-const shared = join(root, "../shared/data");
+const leftOut = [];
 const [word = ""] = process.argv.slice(2);
 
 /** Scripts find their files beside themselves, so they aren't moved into a bundle. */
@@ -48,7 +48,7 @@ async function runInNode(file) {
 	await close?.();
 }
 
-/** Each benchmark gets a page of its own, on an origin that serves the sample data too. */
+/** Each benchmark gets a page of its own. */
 async function runInBrowser(file) {
 	const { outputFiles } = await bundle(file, {
 		format: "iife",
@@ -80,15 +80,11 @@ async function runInBrowser(file) {
 async function usePage(browser, script, use) {
 	const page = await browser.newPage({ viewport: { width: 800, height: 800 } });
 	try {
-		await page.route("http://localhost/**", (route) => {
-			const path = decodeURIComponent(new URL(route.request().url()).pathname);
-			const file = join(shared, path);
-			return path === "/"
+		await page.route("http://localhost/**", (route) =>
+			new URL(route.request().url()).pathname === "/"
 				? route.fulfill({ contentType: "text/html", body: "<!doctype html><body></body>" })
-				: existsSync(file)
-					? route.fulfill({ body: readFileSync(file) })
-					: route.fulfill({ status: 404 });
-		});
+				: route.fulfill({ status: 404 }),
+		);
 		const devtools = await page.context().newCDPSession(page);
 		await devtools.send("Performance.enable");
 		await page.exposeFunction("slowDown", (rate) =>
@@ -126,7 +122,11 @@ async function report(name, run) {
 			);
 		}
 	} catch (error) {
-		print(name, "failed", "", String(error).split("\n")[0]);
+		if (error.name === "MissingSample") {
+			leftOut.push(`${name} (${error.message})`);
+		} else {
+			print(name, "failed", "", String(error).split("\n")[0]);
+		}
 	}
 }
 
@@ -147,4 +147,7 @@ for (const file of readdirSync(folder).filter((name) => name.endsWith(".bench.ts
 	} catch (error) {
 		print(file, "failed", "", String(error).split("\n")[0]);
 	}
+}
+if (leftOut.length > 0) {
+	console.log(`Left out, since the README's samples are missing: ${leftOut.join(", ")}`);
 }

@@ -1,5 +1,6 @@
 // Runs every check. `npm test`
 import { spawnSync } from "node:child_process";
+import { existsSync } from "node:fs";
 import { findChromium } from "./findChromium.mjs";
 import { findWebKit } from "./findWebKit.mjs";
 
@@ -43,6 +44,14 @@ if (!hasBrowser) {
 if (!findWebKit()) {
 	console.warn(
 		"No WebKit found, so nothing was tried in it (Debian: apt-get install webkit2gtk-driver xvfb).",
+	);
+}
+const missingSamples = ["books", "css", "epub-tests", "pdfs", "url"].filter(
+	(name) => !existsSync(`samples/${name}`),
+);
+if (missingSamples.length > 0) {
+	console.warn(
+		`Tests that read samples/${missingSamples.join(", samples/")} were left out: the README says where to get them.`,
 	);
 }
 console.log(`${checks.length - failed.length} passed, ${failed.length + (hasBrowser ? 0 : 1)} failed`);

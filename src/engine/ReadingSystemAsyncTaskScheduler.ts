@@ -3,7 +3,7 @@ import { AsyncTaskQueue } from "../core/tasks/AsyncTaskQueue.ts";
 import { EngineError } from "./EngineError.ts";
 import type { EngineEventType } from "./events/EngineEvent.ts";
 import type { ReadingSystemEngine } from "./ReadingSystemEngine.ts";
-import { type BusyConditions, isReaderBusy } from "./support/BackgroundWork.ts";
+import { type BusyConditions, isViewBusy } from "./support/BackgroundWork.ts";
 
 export interface ReadingSystemAsyncTaskSchedulerOptions extends BusyConditions {
 	readonly concurrency: number;
@@ -16,7 +16,7 @@ export class ReadingSystemAsyncTaskScheduler {
 	readonly #queue: AsyncTaskQueue;
 	readonly #eventTypes: readonly EngineEventType[];
 	readonly #pauseOrResume = (): void => {
-		if (isReaderBusy(this.#engine, this.#options)) {
+		if (this.#engine.getReaderViews().some((view) => isViewBusy(view, this.#options))) {
 			this.#queue.pause();
 		} else {
 			this.#queue.resume();

@@ -161,7 +161,7 @@ describe.each([
 	});
 });
 
-const samples = join(import.meta.dirname, "../../../shared/data/pdfs");
+const samples = join(import.meta.dirname, "../../samples/pdfs");
 
 it.skipIf(!existsSync(samples)).each([
 	["text in standard fonts", "standard_fonts.pdf"],

@@ -47,7 +47,7 @@ it("reads a PDF aloud from any place of a page", async () => {
 });
 
 const files = import.meta.glob<string>(
-	"../../../shared/data/pdfs/{TAMReview,rotation,standard_fonts,vertical}.pdf",
+	"../../samples/pdfs/{TAMReview,rotation,standard_fonts,vertical}.pdf",
 	{ query: "?url", import: "default", eager: true },
 );
 

@@ -26,7 +26,16 @@ export function createFakeReaderViewModel(parts: FakeReaderViewModelParts = {}) 
 	const options = completeReaderViewOptions(parts.options ?? {});
 	const rendering = { visible: false, offscreen: false, transitioning: false };
 	const events: string[] = [];
-	const readerView = { getName: () => options.name } as ReaderView;
+	const readerView = {
+		getActiveGestureType: () => null,
+		getName: () => options.name,
+		getReadingSystemEngine: () => ({ getReaderViews: () => [readerView] }),
+		isNavigating: () => false,
+		isOffscreenContentRendering: () => rendering.offscreen,
+		isRendererTransitioning: () => rendering.transitioning,
+		isScrolling: () => false,
+		isVisibleContentRendering: () => rendering.visible,
+	} as unknown as ReaderView;
 	const emit = (event: EngineEvent) => {
 		events.push(event.type);
 		deliverToListeners(event, registry.get(event.type));

@@ -1,4 +1,5 @@
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
+import type { ReaderView } from "../view/ReaderView.ts";
 
 /** Long work in small steps: it can rest wherever it yields. */
 export type StepwiseWork<Result> = Generator<void, Result>;
@@ -29,6 +30,19 @@ const lookAgainMs = 30;
 /** The page has one thread, so all long work shares one slice. */
 let sliceEnd = 0;
 
+/** Whether the page got to do something else since the slice began. */
+let hasRested = true;
+
+function beginSlice(): void {
+	sliceEnd = performance.now() + sliceMs;
+	if (hasRested) {
+		hasRested = false;
+		setTimeout(() => {
+			hasRested = true;
+		});
+	}
+}
+
 /** Does long work bit by bit, so that the page can paint and answer in between. */
 export class BackgroundWork {
 	readonly #engine: EngineWithViews | null;
@@ -40,7 +54,14 @@ export class BackgroundWork {
 
 	/** Awaited between the steps of work that can't be a generator. There is nothing to await while the slice lasts. */
 	rest(): Promise<void> | undefined {
-		return performance.now() < sliceEnd ? undefined : this.#waitForSlice();
+		if (performance.now() < sliceEnd && !this.#isReaderBusy()) {
+			return undefined;
+		}
+		if (this.#engine || !hasRested) {
+			return this.#waitForSlice();
+		}
+		beginSlice();
+		return undefined;
 	}
 
 	/** Fails with what the work throws. Who no longer wants the result ends the work from inside. */
@@ -61,20 +82,23 @@ export class BackgroundWork {
 		do {
 			await new Promise((resolve) => setTimeout(resolve, waitMs));
 			waitMs = lookAgainMs;
-		} while (this.#engine && isReaderBusy(this.#engine, allBusyConditions));
-		// Others that waited too may have begun the slice.
-		sliceEnd = Math.max(sliceEnd, performance.now() + sliceMs);
+		} while (this.#isReaderBusy());
+		beginSlice();
+	}
+
+	#isReaderBusy(): boolean {
+		const views = this.#engine?.getReaderViews() ?? [];
+		return views.some(
+			(view) => isViewBusy(view, allBusyConditions) || view.isRendererTransitioning() || view.isScrolling(),
+		);
 	}
 }
 
-export function isReaderBusy(engine: EngineWithViews, conditions: BusyConditions): boolean {
-	return engine
-		.getReaderViews()
-		.some(
-			(view) =>
-				(conditions.pauseOnOffscreenContentRendering && view.isOffscreenContentRendering()) ||
-				(conditions.pauseOnReaderViewGesture && view.getActiveGestureType() !== null) ||
-				(conditions.pauseOnReaderViewNavigation && view.isNavigating()) ||
-				(conditions.pauseOnVisibleContentRendering && view.isVisibleContentRendering()),
-		);
+export function isViewBusy(view: ReaderView, conditions: BusyConditions): boolean {
+	return (
+		(conditions.pauseOnOffscreenContentRendering && view.isOffscreenContentRendering()) ||
+		(conditions.pauseOnReaderViewGesture && view.getActiveGestureType() !== null) ||
+		(conditions.pauseOnReaderViewNavigation && view.isNavigating()) ||
+		(conditions.pauseOnVisibleContentRendering && view.isVisibleContentRendering())
+	);
 }

@@ -255,6 +255,11 @@ export class ReaderView extends EngineEventSource implements IEngineEventReaderV
 		return this.#model.getCurrentRuntimeEntry()?.runtime.getScrollState?.() ?? null;
 	}
 
+	/** While pages move, by themselves or below a finger. */
+	isRendererTransitioning(): boolean {
+		return this.#model.isRendererTransitioning();
+	}
+
 	isScrolling(): boolean {
 		return this.#model.isScrolling();
 	}

@@ -5,7 +5,7 @@ import { ZipResourceProvider } from "../../../src/containers/zip/ZipResourceProv
 import { RecordingSource } from "../zip/RecordingSource.ts";
 
 const books = import.meta.glob<string>(
-	["../../../../shared/data/books/*.epub", "../../../../shared/data/epub-tests/{ocf,pkg}-*.epub"],
+	["../../../samples/books/*.epub", "../../../samples/epub-tests/{ocf,pkg}-*.epub"],
 	{ query: "?url", import: "default", eager: true },
 );
 

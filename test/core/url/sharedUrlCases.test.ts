@@ -4,7 +4,7 @@ import { domainToAscii } from "../../../src/core/url/idna.ts";
 import { URL } from "../../../src/core/url/URL.ts";
 
 // Public test data, which is not part of the repository.
-const folder = new globalThis.URL("../../../../shared/data/url/", import.meta.url);
+const folder = new globalThis.URL("../../../samples/url/", import.meta.url);
 
 interface ParsingCase {
 	input: string;

@@ -6,7 +6,7 @@ import type { EpubReaderPublication } from "../../../src/epub/publication/EpubRe
 import { EpubContentLocation } from "../../../src/epub/publication/locations/EpubContentLocation.ts";
 import { openArchive, openBook, writeBook } from "./openBook.ts";
 
-const books = import.meta.glob<string>("../../../../shared/data/books/georgia-cfi.epub", {
+const books = import.meta.glob<string>("../../../samples/books/georgia-cfi.epub", {
 	query: "?url",
 	import: "default",
 	eager: true,

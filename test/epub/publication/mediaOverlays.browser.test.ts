@@ -6,7 +6,7 @@ import { SyncMediaTimelinePosition } from "../../../src/engine/timelines/SyncMed
 import { EpubMediaOverlayTextRenderer } from "../../../src/epub/publication/mediaoverlays/EpubMediaOverlayTextRenderer.ts";
 import { createPageContext, loadPublication, openBook } from "./openBook.ts";
 
-const books = import.meta.glob<string>("../../../../shared/data/books/moby-dick-mo.epub", {
+const books = import.meta.glob<string>("../../../samples/books/moby-dick-mo.epub", {
 	query: "?url",
 	import: "default",
 	eager: true,

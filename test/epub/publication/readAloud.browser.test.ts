@@ -9,7 +9,7 @@ import { RecordingSource } from "../../containers/zip/RecordingSource.ts";
 import { loadPublication } from "./openBook.ts";
 
 const books = import.meta.glob<string>(
-	"../../../../shared/data/books/{childrens-literature,georgia-cfi,kusamakura-preview}.epub",
+	"../../../samples/books/{childrens-literature,georgia-cfi,kusamakura-preview}.epub",
 	{ query: "?url", import: "default", eager: true },
 );
 

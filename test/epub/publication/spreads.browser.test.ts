@@ -6,7 +6,7 @@ import { FlipBookRenderer } from "../../../src/renderers/flipbook/FlipBookRender
 import { SpreadSwipeRenderer } from "../../../src/renderers/swipe/SpreadSwipeRenderer.ts";
 import { loadPublication, openView } from "./openBook.ts";
 
-const books = import.meta.glob<string>("../../../../shared/data/books/{haruko-html-jpeg,page-blanche}.epub", {
+const books = import.meta.glob<string>("../../../samples/books/{haruko-html-jpeg,page-blanche}.epub", {
 	query: "?url",
 	import: "default",
 	eager: true,

@@ -5,8 +5,8 @@ import type { TimelineProgressCallback } from "../../contracts/timelines.ts";
 import { createLowPriorityScheduler } from "../../createLowPriorityScheduler.ts";
 import { EngineError } from "../../EngineError.ts";
 import { ReadingSystemUtils } from "../../ReadingSystemUtils.ts";
+import { BackgroundWork } from "../../support/BackgroundWork.ts";
 import { SyncMediaTimelineUtils } from "../../timelines/SyncMediaTimelineUtils.ts";
-import { maxSliceMs, waitBetweenSlices } from "../../view/pages/pageSlices.ts";
 import { msPerCharacter } from "./speechTiming.ts";
 import { readSpokenTexts } from "./spokenText.ts";
 import { TtsSyncMediaSegment } from "./TtsSyncMediaSegment.ts";
@@ -32,14 +32,15 @@ export class TtsSyncMediaTimelineBuilder {
 			SyncMediaTimelineUtils.sendProgressEvent(readerPublication, name, onProgress, progress);
 		const imageAltTextPrefix = options?.contentTransformationOptions?.imageAltTextPrefix ?? "";
 		const segments: TtsSyncMediaSegment[] = [];
-		const slices = new Slices();
 		let failure: unknown = null;
 		sendProgress(0);
-		const scheduler = createLowPriorityScheduler(readerPublication.getReadingSystemEngine());
+		const engine = readerPublication.getReadingSystemEngine();
+		const scheduler = createLowPriorityScheduler(engine);
+		const work = new BackgroundWork(engine);
 		try {
 			const readDocument = async (readerDocument: IReaderDocument, index: number) => {
 				try {
-					await appendSegments(readerDocument, imageAltTextPrefix, segments, slices);
+					await appendSegments(readerDocument, imageAltTextPrefix, segments, work);
 					sendProgress((index + 1) / readerDocuments.length);
 				} catch (error) {
 					failure ??= error;
@@ -64,33 +65,17 @@ export class TtsSyncMediaTimelineBuilder {
 	}
 }
 
-/** Lets the page breathe, also between documents: those that are parsed already follow each other at once. */
-class Slices {
-	#start = performance.now();
-
-	isOver(): boolean {
-		return performance.now() - this.#start > maxSliceMs;
-	}
-
-	async startNext(): Promise<void> {
-		await waitBetweenSlices();
-		this.#start = performance.now();
-	}
-}
-
 async function appendSegments(
 	readerDocument: IReaderDocument,
 	imageAltTextPrefix: string,
 	segments: TtsSyncMediaSegment[],
-	slices: Slices,
+	work: BackgroundWork,
 ): Promise<void> {
 	const tree = await readerDocument.fetchContentBlockTree();
 	const indexInSpine = readerDocument.getIndexInSpine();
 	for (const ref of readSpokenTexts(tree, imageAltTextPrefix)) {
 		const durationMs = Math.trunc(msPerCharacter * ref.text.value.length);
 		segments.push(new TtsSyncMediaSegment(ref, durationMs, indexInSpine));
-		if (slices.isOver()) {
-			await slices.startNext();
-		}
+		await work.rest();
 	}
 }

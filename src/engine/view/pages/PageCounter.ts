@@ -6,18 +6,18 @@ import { ContentDocumentFlowMode } from "../../../core/publication/enumerations.
 import { AsyncTaskQueue } from "../../../core/tasks/AsyncTaskQueue.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
 import { EngineError } from "../../EngineError.ts";
+import type { ReadingSystemEngine } from "../../ReadingSystemEngine.ts";
+import { BackgroundWork, type StepwiseWork } from "../../support/BackgroundWork.ts";
 import type { IRenderableDocumentContext, IRenderableDocumentPageIterator } from "../renderableTypes.ts";
 import type { IRenderer } from "../rendererTypes.ts";
-import { maxSliceMs, waitBetweenSlices } from "./pageSlices.ts";
 
 /** Counts the pages of documents in the background, for as long as the reader waits for nothing. */
 export class PageCounter {
 	readonly #createContext: (readerDocument: IReaderDocument) => IRenderableDocumentContext;
 	readonly #flowModes: readonly ContentDocumentFlowMode[];
 	readonly #documentQueue = new AsyncTaskQueue(getMaxDocumentsAtATime());
-	readonly #sliceQueues = new Set<AsyncTaskQueue>();
 	readonly #openContexts = new Set<IRenderableDocumentContext>();
-	#paused = false;
+	readonly #work: BackgroundWork;
 	#stopped = false;
 
 	#rejectAll: (error: unknown) => void = () => {};
@@ -26,9 +26,11 @@ export class PageCounter {
 	});
 
 	constructor(
+		engine: ReadingSystemEngine,
 		renderer: IRenderer,
 		createContext: (readerDocument: IReaderDocument) => IRenderableDocumentContext,
 	) {
+		this.#work = new BackgroundWork(engine);
 		this.#flowModes = renderer.getSupportedFlowModes();
 		this.#createContext = createContext;
 		this.#whenStopped.catch(() => {});
@@ -55,13 +57,6 @@ export class PageCounter {
 		return Promise.race([Promise.all(counts), this.#whenStopped]);
 	}
 
-	setPaused(paused: boolean): void {
-		this.#paused = paused;
-		for (const queue of [this.#documentQueue, ...this.#sliceQueues]) {
-			setQueuePaused(queue, paused);
-		}
-	}
-
 	/** For good. */
 	stop(): void {
 		if (this.#stopped) {
@@ -69,9 +64,7 @@ export class PageCounter {
 		}
 		this.#stopped = true;
 		const error = new EngineError(LumestraErrorType.ABORTED);
-		for (const queue of [this.#documentQueue, ...this.#sliceQueues]) {
-			queue.destroy(error);
-		}
+		this.#documentQueue.destroy(error);
 		for (const context of this.#openContexts) {
 			context.cancel();
 		}
@@ -97,30 +90,28 @@ export class PageCounter {
 	}
 
 	async #countPages(readerDocument: IReaderDocument, context: IRenderableDocumentContext): Promise<number> {
+		await this.#work.rest();
 		this.#throwIfStopped();
 		const iterator = await readerDocument.createRenderableDocumentPageIterator(context);
-		if (this.#stopped) {
-			// A queue made now could stay paused for ever.
+		try {
+			this.#throwIfStopped();
+			return await this.#work.run(this.#skipPages(iterator));
+		} finally {
 			iterator.destroy();
-			throw new EngineError(LumestraErrorType.ABORTED);
 		}
-		const sliceQueue = new AsyncTaskQueue(1);
-		setQueuePaused(sliceQueue, this.#paused);
-		this.#sliceQueues.add(sliceQueue);
+	}
+
+	/** What was counted before a failure is better than nothing. */
+	*#skipPages(iterator: IRenderableDocumentPageIterator): StepwiseWork<number> {
 		let count = 0;
 		try {
-			while (iterator.hasNext()) {
-				await waitBetweenSlices();
-				count += await sliceQueue.scheduleTask(() => {
-					this.#throwIfStopped();
-					return skipPages(iterator);
-				});
+			for (; iterator.hasNext(); count++) {
+				yield;
+				this.#throwIfStopped();
+				iterator.skipNext();
 			}
 		} catch (error) {
 			logFailure(error);
-		} finally {
-			this.#sliceQueues.delete(sliceQueue);
-			iterator.destroy();
 		}
 		return count;
 	}
@@ -135,22 +126,4 @@ export class PageCounter {
 /** Memory is short on the devices that still run iOS 9, and every counted document is laid out as a whole. */
 function getMaxDocumentsAtATime(): number {
 	return BrowserDetector.getIosMajorVersion() === 9 ? 1 : 2;
-}
-
-function setQueuePaused(queue: AsyncTaskQueue, paused: boolean): void {
-	if (paused) {
-		queue.pause();
-	} else {
-		queue.resume();
-	}
-}
-
-function skipPages(iterator: IRenderableDocumentPageIterator): number {
-	const end = performance.now() + maxSliceMs;
-	let count = 0;
-	while (iterator.hasNext() && performance.now() < end) {
-		iterator.skipNext();
-		count++;
-	}
-	return count;
 }

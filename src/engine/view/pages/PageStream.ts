@@ -3,7 +3,6 @@ import { ContentDocumentFlowMode, PageSpreadSlot } from "../../../core/publicati
 import type { IContentLocation } from "../../contracts/content.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../../EngineError.ts";
-import type { EngineEventType } from "../../events/EngineEvent.ts";
 import type { CustomReaderViewContent } from "../CustomReaderViewContent.ts";
 import type { IReaderViewModel } from "../readerViewModelTypes.ts";
 import type { IRenderableDocumentContext, IRenderableDocumentPage } from "../renderableTypes.ts";
@@ -20,15 +19,6 @@ export interface PageStreamContents {
 
 /** So many of the documents opened last stay open without use, since readers turn back and forth. */
 const maxIdleDocuments = 2;
-
-const renderingEvents: readonly EngineEventType[] = [
-	"offscreenContentRendered",
-	"offscreenContentRendering",
-	"rendererTransitionEnded",
-	"rendererTransitionStarted",
-	"visibleContentRendered",
-	"visibleContentRendering",
-];
 
 let lastRenderingSessionId = 0;
 
@@ -53,11 +43,11 @@ export abstract class PageStream {
 		this.#renderer = renderer;
 		this.#contents = contents;
 		this.readerDocuments = model.getReaderDocuments().filter((document) => document.isRenderable());
-		this.#pageCounter = new PageCounter(renderer, (document) => this.#createContext(document));
-		for (const type of renderingEvents) {
-			model.addEngineEventListener(type, this.#updateCountingPause);
-		}
-		this.#updateCountingPause();
+		this.#pageCounter = new PageCounter(
+			model.getReaderView().getReadingSystemEngine(),
+			renderer,
+			(document) => this.#createContext(document),
+		);
 	}
 
 	abstract loadFirstPage(): Promise<IRenderableDocumentPage>;
@@ -109,9 +99,6 @@ export abstract class PageStream {
 			return;
 		}
 		this.#destroyed = true;
-		for (const type of renderingEvents) {
-			this.#model.removeEngineEventListener(type, this.#updateCountingPause);
-		}
 		for (const entry of this.#entries) {
 			entry.release();
 		}
@@ -272,14 +259,4 @@ export abstract class PageStream {
 			throw new EngineError(LumestraErrorType.ABORTED);
 		}
 	}
-
-	// An arrow function: the registry needs the same one for removal.
-	readonly #updateCountingPause = (): void => {
-		const model = this.#model;
-		this.#pageCounter.setPaused(
-			model.isVisibleContentRendering() ||
-				model.isOffscreenContentRendering() ||
-				model.isRendererTransitioning(),
-		);
-	};
 }

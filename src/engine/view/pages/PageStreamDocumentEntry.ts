@@ -5,12 +5,12 @@ import { RenderableState } from "../../../core/readingsystem/viewEnumerations.ts
 import type { IContentLocation } from "../../contracts/content.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
 import { EngineError } from "../../EngineError.ts";
+import { BackgroundWork } from "../../support/BackgroundWork.ts";
 import type {
 	IRenderableDocumentContext,
 	IRenderableDocumentPage,
 	IRenderableDocumentPageIterator,
 } from "../renderableTypes.ts";
-import { maxSliceMs, waitBetweenSlices } from "./pageSlices.ts";
 
 export interface PageStreamDocumentEntryParts {
 	context: IRenderableDocumentContext;
@@ -47,7 +47,7 @@ export class PageStreamDocumentEntry {
 	/** What the loads that wait still need. One pull serves them all. */
 	readonly #wishes = new Set<() => boolean>();
 	#pull: Promise<void> | null = null;
-	#pullingTimeMs = 0;
+	readonly #work = new BackgroundWork();
 
 	#endWaiting: () => void = () => {};
 	readonly #whenReleased = new Promise<void>((resolve) => {
@@ -203,21 +203,18 @@ export class PageStreamDocumentEntry {
 		}
 	}
 
-	/** Makes pages for at most one slice of time. */
 	async #pullPages(): Promise<void> {
-		// Loads that follow each other without a pause share one allowance: together they block the page as much.
-		if (this.#pullingTimeMs >= maxSliceMs) {
-			await waitBetweenSlices();
-			this.#pullingTimeMs = 0;
-		}
-		while (this.#isPageWanted() && this.#pullingTimeMs < maxSliceMs) {
-			const start = performance.now();
+		while (this.#isPageWanted()) {
+			const rest = this.#work.rest();
+			if (rest) {
+				await rest;
+				continue;
+			}
 			try {
 				this.#pullPage();
 			} catch (error) {
 				this.#endWithFailure(error);
 			}
-			this.#pullingTimeMs += performance.now() - start;
 		}
 	}
 

@@ -14,6 +14,7 @@ import type {
 } from "../../../engine/contracts/timelines.ts";
 import { createLowPriorityScheduler } from "../../../engine/createLowPriorityScheduler.ts";
 import { EngineError, EngineErrorType } from "../../../engine/EngineError.ts";
+import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { ContentPositionTimelineUtils } from "../../../engine/timelines/ContentPositionTimelineUtils.ts";
 import { toContentLocation } from "../../../engine/toContentLocation.ts";
 import { contentRootOf, domPositionFromPoint, resolveDomPosition } from "../../documents/dom/domPositions.ts";
@@ -25,7 +26,6 @@ import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import { getPositionsInReaderDocument } from "../locations/locationsInDocument.ts";
-import { runInSlices } from "./runInSlices.ts";
 import type { EpubUnitCounter } from "./unitCounters.ts";
 import { countUnitsBefore, findUnit, type UnitEdge } from "./unitWalk.ts";
 
@@ -40,6 +40,9 @@ export interface EpubContentPositionTimelineParts {
 	/** Whether questions wait while a reader view is busy. */
 	readonly isLowPriority: boolean;
 }
+
+/** Somebody waits for a place, so looking for it gives way to nothing. */
+const work = new BackgroundWork();
 
 /** Numbers the characters or words of an EPUB's documents. */
 export class EpubContentPositionTimeline implements IContentPositionTimeline {
@@ -154,7 +157,7 @@ export class EpubContentPositionTimeline implements IContentPositionTimeline {
 		const sourceDocument = await readerDocument.fetchDomDocument();
 		const contentRoot = contentRootOf(sourceDocument);
 		const search = contentRoot && findUnit(contentRoot, counter, position - this.#getStart(index), edge);
-		const point = search && (await runInSlices(search));
+		const point = search && (await work.run(search));
 		return readerPublication
 			.getLocatorContext()
 			.createContentLocation(
@@ -194,7 +197,7 @@ export class EpubContentPositionTimeline implements IContentPositionTimeline {
 			return this.#getStart(index);
 		}
 		const point = resolveDomPosition((edge === "end" && end) || start, contentRoot);
-		const units = await runInSlices(countUnitsBefore(contentRoot, counter, point, edge));
+		const units = await work.run(countUnitsBefore(contentRoot, counter, point, edge));
 		return this.#getStart(index) + Math.min(units, documentsLength[index] ?? 0);
 	}
 

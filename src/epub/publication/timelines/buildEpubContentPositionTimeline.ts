@@ -6,6 +6,7 @@ import type { IReaderDocument } from "../../../engine/contracts/publication.ts";
 import type { TimelineProgressCallback } from "../../../engine/contracts/timelines.ts";
 import { createLowPriorityScheduler } from "../../../engine/createLowPriorityScheduler.ts";
 import { ReadingSystemUtils } from "../../../engine/ReadingSystemUtils.ts";
+import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { ContentPositionTimelineUtils } from "../../../engine/timelines/ContentPositionTimelineUtils.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import {
@@ -15,7 +16,6 @@ import {
 import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import { EpubContentPositionTimeline } from "./EpubContentPositionTimeline.ts";
-import { runInSlices } from "./runInSlices.ts";
 import type { EpubUnitCounter } from "./unitCounters.ts";
 import { countUnits } from "./unitWalk.ts";
 
@@ -101,7 +101,9 @@ async function countDocuments(
 	counter: EpubUnitCounter,
 	sendProgress: (progress: number) => void,
 ): Promise<number[]> {
-	const scheduler = createLowPriorityScheduler(readerPublication.getReadingSystemEngine());
+	const engine = readerPublication.getReadingSystemEngine();
+	const scheduler = createLowPriorityScheduler(engine);
+	const work = new BackgroundWork(engine);
 	const lengths: number[] = [];
 	sendProgress(0);
 	try {
@@ -109,7 +111,7 @@ async function countDocuments(
 			try {
 				const document = await scheduler.scheduleTask(() => readerDocument.fetchDomDocument());
 				const contentRoot = contentRootOf(document);
-				lengths.push(contentRoot ? await runInSlices(countUnits(contentRoot, counter), scheduler) : 1);
+				lengths.push(contentRoot ? await work.run(countUnits(contentRoot, counter)) : 1);
 				sendProgress(lengths.length / readerDocuments.length);
 			} catch (error) {
 				if (LumestraError.isLumestraAbortedError(error)) {

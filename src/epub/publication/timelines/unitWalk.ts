@@ -7,14 +7,12 @@ import {
 	nextSiblingOf,
 	parentOf,
 } from "../../../core/dom/documentMembers.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { DomPoint } from "../../documents/dom/domPositions.ts";
 import { inlineElements } from "../../documents/dom/inlineElements.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { childAt, pointAfter, pointBefore } from "../../documents/geometry/nodeOrder.ts";
 import type { CountingState, EpubUnitCounter } from "./unitCounters.ts";
-
-/** Work on a chapter that may be long: it can rest wherever it yields. */
-export type StepwiseWork<Result> = Generator<void, Result>;
 
 /** The place before a unit, or the one behind it. */
 export type UnitEdge = "start" | "end";

@@ -42,7 +42,7 @@ describe("CssColor", () => {
 	});
 });
 
-const publicTests = "../shared/data/css/color_hsl_3.json";
+const publicTests = "samples/css/color_hsl_3.json";
 
 describe.skipIf(!existsSync(publicTests))("the public tests of hsl()", () => {
 	it("agree with the conversion to RGB", () => {

@@ -60,7 +60,7 @@ describe("CssTokenizer", () => {
 	});
 });
 
-const publicTests = "../shared/data/css/component_value_list.json";
+const publicTests = "samples/css/component_value_list.json";
 
 /** The form in which the public tests write a component value. */
 function toTestForm(value: CssComponentValue): unknown {

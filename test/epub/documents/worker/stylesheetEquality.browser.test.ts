@@ -34,7 +34,7 @@ describe("a stylesheet that no plugin touched", () => {
 		"a /* } */b , c>d{margin:/**/1px/**/2px;color:re/**/d}",
 	])("reads the same: %s", expectSameRules);
 
-	const books = import.meta.glob<string>("../../../../../shared/data/books/*.epub", {
+	const books = import.meta.glob<string>("../../../../samples/books/*.epub", {
 		query: "?url",
 		import: "default",
 		eager: true,

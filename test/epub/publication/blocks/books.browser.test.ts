@@ -8,7 +8,7 @@ import {
 import type { EpubReaderDocument } from "../../../../src/epub/publication/documents/EpubReaderDocument.ts";
 import { openArchive } from "../openBook.ts";
 
-const books = import.meta.glob<string>("../../../../../shared/data/books/*.epub", {
+const books = import.meta.glob<string>("../../../../samples/books/*.epub", {
 	query: "?url",
 	import: "default",
 	eager: true,

@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest";
 import { ZipResourceProvider } from "../../../../src/containers/zip/ZipResourceProvider.ts";
 import { cutPages, findFaults, openPageFrame } from "./pageFrame.ts";
 
-const books = import.meta.glob<string>("../../../../../shared/data/books/*.epub", {
+const books = import.meta.glob<string>("../../../../samples/books/*.epub", {
 	query: "?url",
 	import: "default",
 	eager: true,

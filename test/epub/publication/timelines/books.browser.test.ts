@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { openArchive } from "../openBook.ts";
 
 const books = import.meta.glob<string>(
-	"../../../../../shared/data/books/{childrens-literature,georgia-cfi,kusamakura-preview,moby-dick-mo,regime-anticancer-arabic,svg-in-spine,wasteland-otf-obf}.epub",
+	"../../../../samples/books/{childrens-literature,georgia-cfi,kusamakura-preview,moby-dick-mo,regime-anticancer-arabic,svg-in-spine,wasteland-otf-obf}.epub",
 	{ query: "?url", import: "default", eager: true },
 );
 
