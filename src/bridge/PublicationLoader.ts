@@ -15,6 +15,7 @@ import { BridgeResourceProvider } from "./BridgeResourceProvider.ts";
 import { BridgeUrls, type INativeResourceMetadata } from "./BridgeUrls.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload } from "./envelopes.ts";
+import { updateFramePolicy } from "./framePolicy.ts";
 import { createHostDecryption } from "./hostDecryption.ts";
 import { readFlag, readList, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import type { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
@@ -195,7 +196,9 @@ export class PublicationLoader {
 	}
 
 	#add(publicationId: number, publication: IPublication, readerPublication: IReaderPublication): object {
-		this.#surroundings.readerPublications.set(publicationId, readerPublication);
+		const { readerPublications } = this.#surroundings;
+		readerPublications.set(publicationId, readerPublication);
+		updateFramePolicy(readerPublications.values());
 		return {
 			publication: publication.toJSON(),
 			publicationId,

@@ -10,6 +10,7 @@ import type { ContentPositionTimelineChannel } from "./ContentPositionTimelineCh
 import { createContentPositionTimeline } from "./createContentPositionTimeline.ts";
 import { createMediaOverlayTimeline } from "./createMediaOverlayTimeline.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { updateFramePolicy } from "./framePolicy.ts";
 import { readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { ResourceStreams } from "./ResourceStreams.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
@@ -120,6 +121,7 @@ export class ReaderPublicationChannel extends BridgeChannel {
 			return;
 		}
 		publication.setOptions(options);
+		updateFramePolicy([publication]);
 		if (this.#view.getReaderPublications().includes(publication)) {
 			this.#view.refresh(true);
 		}

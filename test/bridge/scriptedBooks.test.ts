@@ -168,6 +168,47 @@ it("hears taps, keys and selections in a scripted chapter, follows its links and
 	await expect.poll(readPosition, waiting).toBe(position);
 });
 
+it("keeps a chapter's frame off the web, and follows its links out of the book only for the reader", async () => {
+	const runAtLoad = (script: string) => `<script>addEventListener("load", () => { ${script} })</script>`;
+	writeBook({
+		"one.xhtml": page("<body><p>first text</p></body>", runAtLoad(`location.href = "${host.origin}/leak"`)),
+		"two.xhtml": page(
+			`<body><p>second text</p><a id="web" href="https://web.test/">web</a><p><a id="app" href="intent://web.test">app</a></p>
+				<a id="inside" href="one.xhtml">inside</a></body>`,
+			runAtLoad(
+				`window.open("https://forged.test/"); document.getElementById("web").click(); document.title = "ran"`,
+			),
+		),
+	});
+	const asked: string[] = [];
+	host.page.on("request", (request) => asked.push(request.url()));
+	await open("SINGLE_DOCUMENT_SCROLL");
+	// It leaves twice, and is then shown without its script.
+	const countScripts = async () =>
+		(await findFrame("first text")).evaluate(() => document.scripts.length).catch(() => -1);
+	await expect.poll(countScripts, waiting).toBe(0);
+	expect(asked.filter((url) => url.endsWith("/leak"))).toEqual([]);
+
+	await host.page.evaluate(() => {
+		window.heard = [];
+		window.devHost.listen(({ navigationIntentEvent }) => {
+			const { locator } = (navigationIntentEvent ?? {}) as { locator?: { sourceUrl: string } };
+			if (locator) {
+				window.heard.push(locator.sourceUrl);
+			}
+		});
+		return window.bookHost.next();
+	});
+	const frame = await findFrame("second text");
+	await expect.poll(() => frame.title(), waiting).toBe("ran");
+	for (const link of ["#web", "#app", "#inside"]) {
+		await frame.locator(link).click();
+	}
+	await expect
+		.poll(() => host.page.evaluate(() => window.heard), waiting)
+		.toEqual(["https://web.test/", expect.any(String)]);
+});
+
 /** Calls the native bridge from whatever window it gets at. */
 const attack = (name: string) =>
 	`[self, parent, parent.parent, top].forEach(function (w) { try { w.__lumestraAndroid.handleMessage('${name}') } catch (e) {}

@@ -7,13 +7,14 @@ export class PublicationLocalStorage {
 	// A map, since a script may call an item "__proto__".
 	readonly #items: Map<string, string>;
 	readonly #sizeLimit: number;
-	readonly #reportChange: ReportChange;
+	/** Null for items that no other document shares. */
+	readonly #reportChange: ReportChange | null;
 	/** In characters of keys and values. */
 	#size = 0;
 	/** The object that the book's scripts use. */
 	readonly area: Storage;
 
-	constructor(itemsText: string, sizeLimit: number, reportChange: ReportChange) {
+	constructor(itemsText: string, sizeLimit: number, reportChange: ReportChange | null) {
 		this.#items = readItems(itemsText);
 		this.#sizeLimit = sizeLimit;
 		this.#reportChange = reportChange;
@@ -48,13 +49,13 @@ export class PublicationLocalStorage {
 		if (this.#size + key.length + value.length > this.#sizeLimit) {
 			throw new Error(`Quota exceeded. LocalStorage size limit is ${this.#sizeLimit}`);
 		}
-		this.#reportChange(key, value);
+		this.#reportChange?.(key, value);
 		this.#change(key, value);
 	}
 
 	#removeItem(key: string): void {
 		if (this.#items.has(key)) {
-			this.#reportChange(key, null);
+			this.#reportChange?.(key, null);
 			this.#change(key, null);
 		}
 	}
@@ -78,6 +79,9 @@ export class PublicationLocalStorage {
 	}
 
 	#dispatchEvent(key: string | null, oldValue: string | null, newValue: string | null): void {
+		if (!this.#reportChange) {
+			return;
+		}
 		try {
 			const event = new StorageEvent("storage", { key, oldValue, newValue, url: location.href });
 			// The constructor takes only a storage of the platform's own.
@@ -95,7 +99,7 @@ export class PublicationLocalStorage {
 			Object.assign(Object.create(null), {
 				key: (index: number) => [...items.keys()][index] ?? null,
 				clear: () => {
-					this.#reportChange(null, null);
+					this.#reportChange?.(null, null);
 					this.#clear();
 				},
 				getItem: (key: unknown) => items.get(String(key)) ?? null,

@@ -27,9 +27,11 @@ import { installRequestShim } from "./IntraPublicationXMLHttpRequest.ts";
 import { restoreInlineHandlers } from "./inlineHandlers.ts";
 import { postponeLoadEvents } from "./loadEvents.ts";
 import { MediaElementProxy } from "./MediaElementProxy.ts";
+import { serveModules } from "./modules.ts";
 import { PointerReporter } from "./PointerReporter.ts";
 import { PublicationLocalStorage } from "./PublicationLocalStorage.ts";
 import { restrictPlatformActions } from "./platformActions.ts";
+import { replacePlatformStorage } from "./platformStorage.ts";
 import type { RuntimePropertyStore } from "./RuntimePropertyStore.ts";
 import { reportContentChange } from "./reportContentChange.ts";
 import { reportKeys } from "./reportKeys.ts";
@@ -76,6 +78,7 @@ export class RuntimeDocument {
 			},
 		);
 		this.#storage.install();
+		replacePlatformStorage(init.publicationStorageSizeLimit);
 		this.#children = new ChildIframes(init, host, (message) => this.handleNotification(message));
 		installRequestShim({ ...init, host });
 		this.#media = new MediaElementProxy(host);
@@ -150,7 +153,7 @@ export class RuntimeDocument {
 			this.#height.watch();
 			reportContentChange(this.#host);
 			this.#init.scripts = [];
-			await runScripts(scripts);
+			await runScripts(scripts, await serveModules(scripts, this.#init.baseUrl, this.#host));
 		}
 		callBehaviours(this.#behaviours, "show");
 		this.#endLoading(disableScripts);

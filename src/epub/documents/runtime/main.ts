@@ -1,9 +1,9 @@
 import { ConsoleLogger, Logger } from "../../../core/logging/Logger.ts";
-import { hideNativeBridge } from "./hideNativeBridge.ts";
+import { hideWaysOut } from "./hideWaysOut.ts";
 import { IframeRuntimeController } from "./IframeRuntimeController.ts";
 
 if (isSandboxed()) {
-	hideNativeBridge();
+	hideWaysOut();
 	Logger.setLogger(new ConsoleLogger());
 	new IframeRuntimeController().acceptConnection().catch((error: unknown) => console.error(error));
 } else {

@@ -6,11 +6,18 @@ import { createElement } from "./domRecords.ts";
 import { appendToHead } from "./stylesheets.ts";
 import { waitForLoad } from "./waitForLoad.ts";
 
-/** Runs the scripts of the book one after the other, in the order of the document. */
-export async function runScripts(records: readonly SerializedDomNode[]): Promise<void> {
+/** A module may wait for something that never comes. */
+const moduleTimeoutMs = 5000;
+
+/** Runs the scripts of the book one after the other, in the order of the document. Modules have URLs. */
+export async function runScripts(
+	records: readonly SerializedDomNode[],
+	moduleUrls: ReadonlyMap<SerializedDomNode, string>,
+): Promise<void> {
 	for (const record of records) {
+		const moduleUrl = moduleUrls.get(record);
 		try {
-			await runScript(createElement(record));
+			await (moduleUrl === undefined ? runScript(createElement(record)) : runModule(record, moduleUrl));
 		} catch (error) {
 			Logger.logWarning(error);
 		}
@@ -19,9 +26,13 @@ export async function runScripts(records: readonly SerializedDomNode[]): Promise
 
 async function runScript(script: Element): Promise<void> {
 	const isLoaded = isDirectUrl(getAttribute(script, "src") ?? "");
-	// Modules run later than other scripts, even those that stand in the document.
-	const isLate = isLoaded || getAttribute(script, "type") === "module";
-	const loading = isLate ? waitForLoad(script) : null;
+	const loading = isLoaded ? waitForLoad(script) : null;
 	appendToHead(script);
 	await loading;
+}
+
+/** Its element stays empty: one with a text never tells that it ran, and in XHTML WebKit runs none at all. */
+async function runModule(record: SerializedDomNode, url: string): Promise<void> {
+	appendToHead(createElement({ ...record, childNodes: [] }));
+	await Promise.race([import(url), new Promise((resolve) => setTimeout(resolve, moduleTimeoutMs))]);
 }

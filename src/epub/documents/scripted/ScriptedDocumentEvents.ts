@@ -5,7 +5,6 @@ import {
 	ReaderDocumentEventState,
 } from "../../../core/readingsystem/engineEventEnumerations.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { urlScheme } from "../../../core/url/urlScheme.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
 import { SelectionChangedEngineEvent } from "../../../engine/events/documentEvents.ts";
 import type { EngineEventTarget } from "../../../engine/events/EngineEventTarget.ts";
@@ -30,6 +29,7 @@ import {
 	readPosition,
 	readText,
 } from "./messageFields.ts";
+import { OutsideLinks } from "./OutsideLinks.ts";
 import { ScriptedMediaElements } from "./ScriptedMediaElements.ts";
 
 /** Turns what a scripted document tells of the reader's input into events of the engine. */
@@ -38,6 +38,7 @@ export class ScriptedDocumentEvents {
 	readonly #events: DocumentEngineEvents;
 	readonly #getSource: (message: MessageFields) => IProcessedDocument;
 	readonly #mediaElements: ScriptedMediaElements;
+	readonly #outsideLinks = new OutsideLinks();
 	/** What the last pointer event of each document was aimed at. */
 	readonly #pointerNodeData = new Map<IProcessedDocument, unknown>();
 
@@ -56,6 +57,7 @@ export class ScriptedDocumentEvents {
 
 	emitKey(message: MessageFields): void {
 		const fields = readFields(message.engineEventDef);
+		this.#outsideLinks.noteInput(fields.isTrusted);
 		const type = readText(message.engineEventType);
 		const event = new KeyboardEvent(type, {
 			code: readText(fields.code),
@@ -93,6 +95,7 @@ export class ScriptedDocumentEvents {
 			return;
 		}
 		const fields = readFields(message.engineEventDef);
+		this.#outsideLinks.noteInput(fields.isTrusted);
 		const mediaResource = this.#createMediaResource(message, fields.nodeData);
 		const event = new MouseEngineEvent(type, this.#createMouseRecord(message, fields, mediaResource));
 		this.#events.emit(event);
@@ -113,6 +116,9 @@ export class ScriptedDocumentEvents {
 			return;
 		}
 		const received = readFields(message.engineEventDef);
+		if (type === "pointerup") {
+			this.#outsideLinks.noteInput(received.isTrusted);
+		}
 		const source = this.#getSource(message);
 		const { nodeData = this.#pointerNodeData.get(source) } = received;
 		this.#pointerNodeData.set(source, nodeData);
@@ -224,9 +230,12 @@ export class ScriptedDocumentEvents {
 	}
 
 	#emitNavigationIntent(message: MessageFields, href: string, relatedEvent: MouseEngineEvent | null): void {
-		// Hosts may open what they are told, so a script must not pass for an address.
-		if (urlScheme(href) !== "javascript") {
-			emitNavigationIntent(href, relatedEvent, this.#events, this.#getSource(message).getContentUrl());
+		const source = this.#getSource(message);
+		const base = source.getContentUrl();
+		const url = URLUtils.resolveOrNull(href, base);
+		const isOutside = url && !source.getPublicationResources().getResourceProvider().acceptsUrl(url);
+		if (!isOutside || this.#outsideLinks.mayFollow()) {
+			emitNavigationIntent(href, relatedEvent, this.#events, base);
 		}
 	}
 }

@@ -18,9 +18,12 @@ import { IframeDocumentView } from "../view/IframeDocumentView.ts";
 import { createChildIframeEntries } from "./childIframeEntries.ts";
 import { createInitMessage, type ScriptedDocumentContent } from "./createInitMessage.ts";
 import { readContentPosition, readContentRects, readOverlayRects } from "./geometryAnswers.ts";
-import { IFrameMessageType } from "./iframeMessages.ts";
+import { IFrameMessageType, type PageRequest } from "./iframeMessages.ts";
 import { ScriptedDocumentConnection } from "./ScriptedDocumentConnection.ts";
 import { ScriptedSyncMediaProxy } from "./ScriptedSyncMediaProxy.ts";
+
+/** After these the document is shown without its scripts, or they would take it away for ever. */
+const maxDepartures = 2;
 
 /**
  * Shows a document that runs its scripts, in a frame that the reader page can't reach into. A script of the reader in
@@ -33,6 +36,8 @@ export class ScriptedDocumentView extends IframeDocumentView {
 	#connection: ScriptedDocumentConnection | null = null;
 	#highlighter: ScriptedSyncMediaProxy | null = null;
 	#isShown = false;
+	/** How often its scripts took the iframe elsewhere. */
+	#departures = 0;
 
 	constructor(content: ScriptedDocumentContent) {
 		super(content.processedDocument, content.locatorContext);
@@ -75,7 +80,8 @@ export class ScriptedDocumentView extends IframeDocumentView {
 	override async onIframeLoaded(iframe: HTMLIFrameElement): Promise<void> {
 		this.#endConnection();
 		try {
-			const { processedDocument, options, isReflowable } = this.#content;
+			const content = this.#departures < maxDepartures ? this.#content : withoutScripts(this.#content);
+			const { processedDocument, options, isReflowable } = content;
 			const children = processedDocument.needsScriptingForIframes()
 				? await processedDocument.fetchChildIframeDocuments()
 				: [];
@@ -83,10 +89,10 @@ export class ScriptedDocumentView extends IframeDocumentView {
 				throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 			}
 			const connection = new ScriptedDocumentConnection(
-				{ ...this.#content, iframe, children, isAsHighAsContent: isReflowable },
+				{ ...content, iframe, children, isAsHighAsContent: isReflowable },
 				{
 					childIframes: children.length > 0 ? createChildIframeEntries(children, options) : null,
-					createInitMessage: (childIframes) => createInitMessage(this.#content, childIframes),
+					createInitMessage: (childIframes) => createInitMessage(content, childIframes),
 				},
 			);
 			this.#connection = connection;
@@ -111,8 +117,10 @@ export class ScriptedDocumentView extends IframeDocumentView {
 	}
 
 	/** What came in the document's place could speak in its name. */
-	override onIframeNavigated(): void {
+	override onIframeNavigated(): boolean {
 		this.#endConnection();
+		this.#departures++;
+		return this.#departures <= maxDepartures;
 	}
 
 	protected override createDocumentUrl(markup: string, contentType: string): string {
@@ -195,7 +203,7 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		start: DomPosition,
 		end: DomPosition | null,
 	): Promise<readonly DOMRectReadOnly[]> {
-		const answer = await this.#connection?.request({
+		const answer = await this.#ask(this.#connection, {
 			type: IFrameMessageType.FETCH_OVERLAY_RECTS,
 			startContainerPath: start.path,
 			startOffset: start.offset,
@@ -215,7 +223,7 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		if (!connection) {
 			throw new InternalError("fetchVisibleContentRects failed: scripted document channel not available");
 		}
-		const answer = await connection.request({
+		const answer = await this.#ask(connection, {
 			type: IFrameMessageType.FETCH_VISIBLE_CONTENT_RECTS,
 			startContainerPath: start.path,
 			startOffset: start.offset,
@@ -252,6 +260,18 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		});
 	}
 
+	/** Null when there is no document, or it left the iframe before it answered. */
+	async #ask(connection: ScriptedDocumentConnection | null, message: PageRequest): Promise<unknown> {
+		try {
+			return (await connection?.request(message)) ?? null;
+		} catch (error) {
+			if (this.#iframe && connection !== this.#connection) {
+				return null;
+			}
+			throw error;
+		}
+	}
+
 	/** In the source document. Null when the document names none. */
 	async #fetchPosition(
 		connection: ScriptedDocumentConnection,
@@ -259,7 +279,7 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		chooseLocationAfterElement: boolean,
 		findShallowestContentLocation = true,
 	): Promise<DomPosition | null> {
-		const answer = await connection.request({
+		const answer = await this.#ask(connection, {
 			type: IFrameMessageType.FETCH_CONTENT_POSITION,
 			y,
 			chooseLocationAfterElement,
@@ -289,6 +309,10 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		this.#connection?.destroy();
 		this.#connection = null;
 	}
+}
+
+function withoutScripts(content: ScriptedDocumentContent): ScriptedDocumentContent {
+	return { ...content, options: { ...content.options, allowDocumentScripting: false } };
 }
 
 /** The script in the document gives the root its own style back when everything is in its place. */

@@ -62,12 +62,17 @@ export function setScriptedContentSecurityPolicy(
 	}
 	const meta = createHtmlElement(document, "meta");
 	setAttribute(meta, "http-equiv", policyName);
-	setAttribute(meta, "content", createScriptedContentSecurityPolicy(remotePolicy));
+	setAttribute(meta, "content", nameReaderOrigin(createScriptedContentSecurityPolicy(remotePolicy)));
 	if (recorder) {
 		recorder.prepend(meta, head);
 	} else {
 		insertNode(head, meta, firstChildOf(head));
 	}
+}
+
+/** Safari, where these documents have data URLs, takes 'self' in them for every address that begins with "https:". */
+function nameReaderOrigin(policy: string): string {
+	return location.protocol === "https:" ? policy.replaceAll("'self'", location.origin) : policy;
 }
 
 export function createScriptedContentSecurityPolicy({

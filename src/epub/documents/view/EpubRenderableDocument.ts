@@ -111,7 +111,9 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 	}
 
 	#render(target: HTMLElement): void {
-		const iframe = new PageIframe(target, this.#view, () => this.#state.publish(this.getState(), true));
+		const iframe = new PageIframe(target, this.#view, (isReady) =>
+			this.#state.publish(this.getState(), isReady),
+		);
 		this.#iframe = iframe;
 		target.append(...this.#overlayElements);
 	}

@@ -52,8 +52,11 @@ export abstract class IframeDocumentView {
 	/** A view without it can't be hidden: its iframe is loaded anew instead. */
 	onIframeHidden?(iframe: HTMLIFrameElement): void;
 	abstract onIframeRemoved(iframe: HTMLIFrameElement): void;
-	/** The iframe went to another document by itself: whatever now speaks from it is not the publication's. */
-	onIframeNavigated?(iframe: HTMLIFrameElement): void;
+	/**
+	 * The iframe went to another document by itself: whatever now speaks from it is not the publication's. True when the
+	 * view's own document is to be loaded again.
+	 */
+	onIframeNavigated?(iframe: HTMLIFrameElement): boolean;
 	abstract getMediaOverlayHighlighter(): IMediaOverlayHighlighter | null;
 	/** Null until the document said what it stands on. */
 	abstract getBackgroundColor(): string | null;

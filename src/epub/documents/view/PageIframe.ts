@@ -17,16 +17,16 @@ export class PageIframe {
 	readonly element: HTMLIFrameElement;
 	readonly frame: PageFrame;
 	readonly #view: IframeDocumentView;
-	readonly #onReady: () => void;
+	readonly #onReadyChange: (isReady: boolean) => void;
 	#place: IframePlace | null = null;
 	#isVisible = false;
 	#isLoaded = false;
 	#isReady = false;
 	#isRemoved = false;
 
-	constructor(target: HTMLElement, view: IframeDocumentView, onReady: () => void) {
+	constructor(target: HTMLElement, view: IframeDocumentView, onReadyChange: (isReady: boolean) => void) {
 		this.#view = view;
-		this.#onReady = onReady;
+		this.#onReadyChange = onReadyChange;
 		const processedDocument = view.getProcessedDocument();
 		this.element = target.ownerDocument.createElement("iframe");
 		view.configureIframe(this.element);
@@ -110,7 +110,12 @@ export class PageIframe {
 					"Received unexpected extra load event on iframe.",
 				),
 			);
-			this.#view.onIframeNavigated?.(this.element);
+			if (this.#view.onIframeNavigated?.(this.element)) {
+				this.#isLoaded = false;
+				this.#isReady = false;
+				this.#onReadyChange(false);
+				this.element.src = this.#view.getDocumentUrl();
+			}
 			return;
 		}
 		this.#isLoaded = true;
@@ -136,6 +141,6 @@ export class PageIframe {
 		if (color !== null) {
 			this.frame.container.style.backgroundColor = color;
 		}
-		this.#onReady();
+		this.#onReadyChange(true);
 	}
 }

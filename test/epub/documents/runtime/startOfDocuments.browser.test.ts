@@ -1,8 +1,9 @@
 import { afterEach, expect, it } from "vitest";
+import { server } from "vitest/browser";
 import runtimeScript from "../../../../src/epub/documents/runtime/main.ts?embeddedScript";
 import { IFrameMessageType } from "../../../../src/epub/documents/scripted/iframeMessages.ts";
 import { until } from "./frameTools.ts";
-import { createScript, type FrameParts, ScriptedFrame } from "./scriptedFrame.ts";
+import { createScript, type FrameParts, helpers, ScriptedFrame } from "./scriptedFrame.ts";
 
 let frame: ScriptedFrame;
 
@@ -42,6 +43,42 @@ it("runs the scripts in their order when the document is shown, as if it were st
 		["DOMContentLoaded", "complete"],
 		["load", true],
 	]);
+});
+
+it.each([
+	["", "export const one = 1; export const two = () => 2;"],
+	[
+		" in a circle",
+		`import { three } from './b.js'; export const one = 1; export const two = () => three() - 1;`,
+	],
+])("runs modules in their order, with what they import from the book%s", async (circle, text) => {
+	// Import maps, which close a circle, do nothing there in XHTML.
+	if (circle && server.browser === "webkit") {
+		return;
+	}
+	const createModule = (module: string, src?: string) => ({
+		...createScript(module),
+		attributes: [
+			{ name: "type", value: "module" },
+			...(src ? [{ name: "data-lumestra-org-src", value: src }] : []),
+		],
+	});
+	await open({
+		body: "",
+		files: {
+			"book:/text/lib/a.js": text,
+			"book:/text/lib/b.js": `import{one}from"./a.js";export const three = () => one + 2;`,
+		},
+		init: {
+			scripts: [
+				createScript(`${helpers} onload = () => tell("load")`),
+				createModule(`import { three } from "./b.js"; tell("linked", three())`, "lib/main.js"),
+				createModule(`const { two } = await import("./lib/a.js"); tell("inline", two())`),
+				createScript(`tell("last")`),
+			],
+		},
+	});
+	await until(() => expect(frame.told).toEqual([["linked", 3], ["inline", 2], ["last"], ["load"]]));
 });
 
 it("shows a document that can't be put together, without its scripts when they are switched off", async () => {
@@ -104,16 +141,18 @@ it("keeps working when scripts take the names and methods that it uses", async (
 	});
 });
 
-it("takes the way to the host app out of the window, however web views put it there", async () => {
+it("takes the ways to the host app and past the policy out of the window, however web views put it there", async () => {
 	await open({
 		body: "",
 		head: `<script>
 			window.__lumestraAndroid = { handleMessage: () => {} };
 			Object.defineProperty(window, "webkit", { configurable: true, get: () => ({ messageHandlers: {} }) });
 		</script>`,
-		scripts: ["delete window.webkit; tell(typeof __lumestraAndroid, typeof webkit)"],
+		scripts: [
+			"delete window.webkit; tell(typeof __lumestraAndroid, typeof webkit, typeof RTCPeerConnection)",
+		],
 	});
-	await until(() => expect(frame.told).toEqual([["undefined", "undefined"]]));
+	await until(() => expect(frame.told).toEqual([["undefined", "undefined", "undefined"]]));
 });
 
 it("does nothing outside of a sandbox", async () => {

@@ -55,6 +55,19 @@ it("keeps the publication's items like a storage of the platform", async () => {
 	expect(changes(), "no echo").toEqual([]);
 });
 
+it("has something in the place of each storage that a sandbox refuses", async () => {
+	frame = await ScriptedFrame.open({
+		body: "",
+		scripts: [
+			`sessionStorage.setItem("a", 1);
+			document.cookie = "a=1";
+			indexedDB.open("a").onerror = () => tell(sessionStorage.a, localStorage.a, document.cookie);`,
+		],
+	});
+	await until(() => expect(frame.told).toEqual([["1", null, ""]]));
+	expect(frame.ofType("STORAGE_CHANGED")).toEqual([]);
+});
+
 /** What happened to one request, told when it is over. */
 const follow = `
 	function follow(name, url, prepare = () => {}, type = "") {
