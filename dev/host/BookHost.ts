@@ -99,7 +99,7 @@ export class BookHost {
 
 	handleKey({ key, type }: { key: string; type: string }): void {
 		if (type === "keydown" && (key === "ArrowRight" || key === "ArrowLeft")) {
-			(key === "ArrowRight" ? this.next() : this.previous()).catch(() => {});
+			this.#turnTowards(key === "ArrowRight" ? "right" : "left");
 		}
 	}
 
@@ -108,8 +108,14 @@ export class BookHost {
 		const isMark = target?.frameworkComponent === "READER_VIEW_ANNOTATION";
 		const isLink = readerDocumentEventState === "DEFAULT_PREVENTED";
 		if (!isMark && !isLink && !this.#hasSelection && Math.abs(relativeClientX - 0.5) > 0.35) {
-			(relativeClientX > 0.5 ? this.next() : this.previous()).catch(() => {});
+			this.#turnTowards(relativeClientX > 0.5 ? "right" : "left");
 		}
+	}
+
+	/** Arabic books and many Japanese ones go on to the left. */
+	#turnTowards(side: "left" | "right"): void {
+		const forward = this.viewData.pageProgressionDirection === "RTL" ? "left" : "right";
+		(side === forward ? this.next() : this.previous()).catch(() => {});
 	}
 
 	async start(renderer = "SINGLE_PAGE_SWIPE", webClientOptions = {}): Promise<void> {

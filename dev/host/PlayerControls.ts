@@ -121,8 +121,10 @@ export class PlayerControls {
 	}
 
 	#handleEvent({ event, pausedStateCounter, type }: { type: string; [field: string]: unknown }): void {
-		const { approximateElapsedTimeMs, errorMessage, newDurationMs, oldDurationMs, segmentIndex } = (event ??
-			{}) as Record<string, number>;
+		const { approximateElapsedTimeMs, newDurationMs, oldDurationMs, segmentIndex } = (event ?? {}) as Record<
+			string,
+			number
+		>;
 		switch (type) {
 			case "ISyncMediaPlayEventNotification":
 			case "ISyncMediaPausedEventNotification":
@@ -149,7 +151,7 @@ export class PlayerControls {
 				this.#state.textContent = "Waiting";
 				break;
 			case "ISyncMediaErrorNotification":
-				this.#state.textContent = String(errorMessage);
+				this.#state.textContent = "This sound can't be played";
 				break;
 		}
 	}

@@ -1,5 +1,6 @@
 import { BookHost } from "./BookHost.ts";
 import { DevHost, type Envelope } from "./DevHost.ts";
+import { describeError } from "./describeError.ts";
 import { MarkControls } from "./MarkControls.ts";
 import { PlayerControls } from "./PlayerControls.ts";
 import { PositionDisplay } from "./PositionDisplay.ts";
@@ -60,7 +61,7 @@ async function run(action: () => Promise<unknown>): Promise<void> {
 		await action();
 		status.textContent = host.title;
 	} catch (error) {
-		status.textContent = String(error);
+		status.textContent = describeError(error) || host.title;
 	}
 }
 
@@ -86,7 +87,7 @@ async function openBook(bytes: Blob): Promise<void> {
 		position.start(book).catch(() => {});
 		marks.load(host.title);
 		contents.replaceChildren(new Option("Contents", ""));
-		for (const { depth, label, locator } of await host.fetchContents()) {
+		for (const { depth, label, locator } of await host.fetchContents().catch(() => [])) {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));
 		}
 		await player.openNarration(book);

@@ -6,6 +6,7 @@ import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { isRecord, readFlag, readList, readNumber, readOptionalRecord, readRecord } from "./payloadFields.ts";
+import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 
 interface HostLayer {
 	readonly layer: IReaderViewAnnotationLayer;
@@ -107,6 +108,8 @@ export class AnnotationLayerChannel extends BridgeChannel {
 			case "IAnnotationLayerSetVisibleNotification":
 				layer.setVisible(readFlag(payload, "visible"));
 				break;
+			default:
+				warnOfUnexpectedNotification(payload);
 		}
 	}
 

@@ -26,8 +26,8 @@ export class BridgeResourceProvider implements IResourceProvider {
 	readonly #settings: BridgeResourceProviderSettings;
 	readonly #manifest: IResourceMetadata[] | null;
 	readonly #byPath = new Map<string, IResourceMetadata>();
-	/** Many books name their files in another letter case than the archive does. */
-	readonly #byLowerCasePath = new Map<string, IResourceMetadata>();
+	/** Many books spell the names of their files in another way than the archive does. */
+	readonly #byFoldedPath = new Map<string, IResourceMetadata>();
 
 	constructor(baseUrl: URL, settings: BridgeResourceProviderSettings) {
 		this.#baseUrl = baseUrl;
@@ -70,7 +70,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 		const path = URLUtils.getSubpath(url, this.#baseUrl);
 		return path === null
 			? null
-			: (this.#byPath.get(path) ?? this.#byLowerCasePath.get(path.toLowerCase()) ?? null);
+			: (this.#byPath.get(path) ?? this.#byFoldedPath.get(URLUtils.foldPath(path)) ?? null);
 	}
 
 	isUrlSupportedByBrowser(url: URL | string): boolean {
@@ -98,7 +98,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 			this.#byPath.set(pathRelativeToBaseUrl, metadata);
 		}
 		for (const [path, metadata] of this.#byPath) {
-			this.#byLowerCasePath.set(path.toLowerCase(), metadata);
+			this.#byFoldedPath.set(URLUtils.foldPath(path), metadata);
 		}
 		return manifest;
 	}

@@ -69,7 +69,9 @@ export class ConsoleChannel extends BridgeChannel {
 
 function toText(value: unknown): string {
 	try {
-		return String(value);
+		const text = String(value);
+		// Hosts and workers send plain records in place of errors.
+		return text === "[object Object]" ? JSON.stringify(value) : text;
 	} catch {
 		// Records without a prototype have no text form.
 		return Object.prototype.toString.call(value);

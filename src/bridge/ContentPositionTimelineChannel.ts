@@ -5,6 +5,7 @@ import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readNumber } from "./payloadFields.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
+import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 
 type TimelineRequest = (timeline: IContentPositionTimeline, payload: BridgePayload) => Promise<object>;
 
@@ -23,7 +24,9 @@ export class ContentPositionTimelineChannel extends BridgeChannel {
 		return "CONTENT_POSITION_TIMELINE";
 	}
 
-	override handleIncomingNotification(): void {}
+	override handleIncomingNotification(payload: BridgePayload): void {
+		warnOfUnexpectedNotification(payload);
+	}
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		const request = requests.get(payload.type);

@@ -23,6 +23,7 @@ export abstract class NativeBridge {
 	readonly #channels = new Map<string, IBridgeChannel>();
 	/** Envelopes for channels that don't exist yet, in order of arrival. */
 	readonly #waitingEnvelopes = new Map<string, INativeBridgeEnvelope[]>();
+	#warnsOfMissingChannels = false;
 
 	constructor(defaultRequestTimeout: number) {
 		this.#defaultRequestTimeout = defaultRequestTimeout;
@@ -46,6 +47,14 @@ export abstract class NativeBridge {
 			this.#waitingEnvelopes.delete(id);
 			// The channel registers in its base constructor: let the rest of it be built first.
 			queueMicrotask(() => this.#replay(waiting));
+		}
+	}
+
+	/** For the time when all channels exist. One that is made later gets what waited for it all the same. */
+	warnOfMissingChannels(): void {
+		this.#warnsOfMissingChannels = true;
+		for (const id of this.#waitingEnvelopes.keys()) {
+			warnOfMissingChannel(id);
 		}
 	}
 
@@ -116,11 +125,15 @@ export abstract class NativeBridge {
 	#getTargetChannelOrEnqueue(envelope: INativeBridgeEnvelope): IBridgeChannel | null {
 		const id = envelope.channel;
 		if (!id) {
+			warnOfMissingChannel(id);
 			return null;
 		}
 		const channel = this.#channels.get(id);
 		if (channel) {
 			return channel;
+		}
+		if (this.#warnsOfMissingChannels) {
+			warnOfMissingChannel(id);
 		}
 		const waiting = this.#waitingEnvelopes.get(id);
 		if (waiting) {
@@ -212,6 +225,10 @@ function isIncomingEnvelope(value: unknown): value is INativeBridgeEnvelope {
 			type === "RESPONSE_SUCCESS" ||
 			type === "RESPONSE_ERROR")
 	);
+}
+
+function warnOfMissingChannel(id: string | undefined): void {
+	Logger.logWarning(`Unexpected channel: ${id}`);
 }
 
 function logMissingHandler(channel: IBridgeChannel, method: string): void {

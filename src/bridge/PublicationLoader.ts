@@ -9,8 +9,10 @@ import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
 import { releaseCssWorker, retainCssWorker } from "../epub/documents/stylesheets/cssWorker.ts";
 import { EpubFormatAdapter } from "../epub/publication/EpubFormatAdapter.ts";
+import { createDefaultEpubReaderPublicationOptions } from "../epub/publication/epubReaderPublicationOptions.ts";
 import { PdfFormatAdapter } from "../pdf/PdfFormatAdapter.ts";
 import { PdfPublication } from "../pdf/PdfPublication.ts";
+import { createDefaultPdfOptions } from "../pdf/pdfOptions.ts";
 import { BridgeResourceProvider } from "./BridgeResourceProvider.ts";
 import { BridgeUrls, type INativeResourceMetadata } from "./BridgeUrls.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
@@ -18,8 +20,12 @@ import type { BridgePayload } from "./envelopes.ts";
 import { updateFramePolicy } from "./framePolicy.ts";
 import { createHostDecryption } from "./hostDecryption.ts";
 import { readFlag, readList, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
-import type { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
+import type {
+	NativeRandomAccessDataSource,
+	RandomAccessDataSourceChannel,
+} from "./RandomAccessDataSourceChannel.ts";
 import type { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
+import { warnOfUnexpectedOptions } from "./unexpectedNames.ts";
 import type { WarmUp } from "./warmup/WarmUp.ts";
 
 interface LoaderSurroundings {
@@ -38,6 +44,8 @@ export class PublicationLoader {
 	readonly #surroundings: LoaderSurroundings;
 	/** Of loaded EPUBs, and of those that are being loaded. */
 	readonly #containers = new Map<number, EpubOcfResourceProvider>();
+	/** Of the books whose bytes the host hands over, by publication id. */
+	readonly #dataSources = new Map<number, NativeRandomAccessDataSource>();
 	#nextPublicationId = 0;
 	#epubFormatAdapterAdded = false;
 	#pdfFormatAdapterAdded = false;
@@ -51,6 +59,7 @@ export class PublicationLoader {
 		const source = this.#createDataSource(payload);
 		const methodNames = readList(payload, "encryptionMethodNames");
 		const id = this.#takePublicationId();
+		this.#dataSources.set(id, source);
 		const open = async () => {
 			const zip = await ZipResourceProvider.createFromRandomAccessDataSource(source, {
 				transferBuffers: true,
@@ -115,19 +124,24 @@ export class PublicationLoader {
 			this.#pdfFormatAdapterAdded = true;
 			engine.addFormatAdapter(new PdfFormatAdapter());
 		}
-		const publication = await PdfPublication.createFromRandomAccessDataSource(
-			source,
-			readOptionalRecord(payload, "pdfPublicationOptions") ?? {},
-		);
+		let publication: PdfPublication | null = null;
 		try {
+			publication = await PdfPublication.createFromRandomAccessDataSource(
+				source,
+				readOptionalRecord(payload, "pdfPublicationOptions") ?? {},
+			);
 			const options = readOptionalRecord(payload, "pdfReaderPublicationOptions");
 			const readerPublication = await engine.loadPublication(publication, options);
+			warnOfUnexpectedOptions(options, createDefaultPdfOptions(""));
+			const id = this.#takePublicationId();
+			this.#dataSources.set(id, source);
 			return {
 				type: "IReadingSystemEngineLoadPdfResponse",
-				...this.#add(this.#takePublicationId(), publication, readerPublication),
+				...this.#add(id, publication, readerPublication),
 			};
 		} catch (error) {
-			publication.destroy();
+			publication?.destroy();
+			source.destroy();
 			throw error;
 		}
 	}
@@ -141,7 +155,7 @@ export class PublicationLoader {
 		const publication = readerPublication?.getSourcePublication();
 		readerPublication?.destroy();
 		publication?.destroy();
-		this.#destroyContainer(publicationId);
+		this.#releaseBytes(publicationId);
 	}
 
 	#takePublicationId(): number {
@@ -174,13 +188,14 @@ export class PublicationLoader {
 				const publication = await opening;
 				const options = readOptionalRecord(payload, "epubReaderPublicationOptions");
 				const readerPublication = await engine.loadPublication(publication, options);
+				warnOfUnexpectedOptions(options, createDefaultEpubReaderPublicationOptions(""));
 				return this.#add(id, publication, readerPublication);
 			} finally {
 				releaseCssWorker();
 				warmUp.release();
 			}
 		} catch (error) {
-			this.#destroyContainer(id);
+			this.#releaseBytes(id);
 			throw error;
 		}
 	}
@@ -206,10 +221,12 @@ export class PublicationLoader {
 		};
 	}
 
-	#destroyContainer(id: number): void {
+	#releaseBytes(id: number): void {
 		const container = this.#containers.get(id);
 		this.#containers.delete(id);
 		container?.destroy();
+		this.#dataSources.get(id)?.destroy();
+		this.#dataSources.delete(id);
 	}
 }
 

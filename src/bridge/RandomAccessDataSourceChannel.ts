@@ -1,4 +1,5 @@
 import type { RandomAccessDataSource } from "../containers/zip/RandomAccessDataSource.ts";
+import { LumestraErrorType } from "../core/errors/LumestraError.ts";
 import { AsyncTaskQueue } from "../core/tasks/AsyncTaskQueue.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { BridgeUrls } from "./BridgeUrls.ts";
@@ -19,10 +20,8 @@ export class RandomAccessDataSourceChannel extends BridgeChannel {
 
 	readonly #enableNativeDataSourceRequests: boolean;
 	readonly #useCustomProtocols: boolean;
-	readonly #fetchDataTaskQueue = new AsyncTaskQueue(
-		RandomAccessDataSourceChannel.FETCH_CONCURRENCY,
-		(request: ChunkRequest) => this.#fetchData(request),
-	);
+	/** All books share it. */
+	readonly #fetchDataTaskQueue = new AsyncTaskQueue(RandomAccessDataSourceChannel.FETCH_CONCURRENCY);
 
 	constructor(enableNativeDataSourceRequests: boolean, useCustomProtocols: boolean) {
 		super();
@@ -38,17 +37,20 @@ export class RandomAccessDataSourceChannel extends BridgeChannel {
 		return new NativeRandomAccessDataSource(sourceId, this, size);
 	}
 
-	/** `end` is exclusive. */
-	async sendFetchChunkRequest(sourceId: number, start: number, end: number): Promise<Uint8Array> {
-		if (!this.#enableNativeDataSourceRequests) {
-			return this.#fetchDataTaskQueue.scheduleDefaultTask({ end, sourceId, start });
+	/** `end` is exclusive. The signal tells that nobody wants the bytes any more. */
+	sendFetchChunkRequest(
+		sourceId: number,
+		start: number,
+		end: number,
+		signal: AbortSignal,
+	): Promise<Uint8Array> {
+		if (this.#enableNativeDataSourceRequests) {
+			const url = BridgeUrls.getRandomAccessDataSourceUrl(this.#useCustomProtocols, sourceId, start, end);
+			return unlessAborted(signal, () => fetchUrl(url, signal));
 		}
-		const url = BridgeUrls.getRandomAccessDataSourceUrl(this.#useCustomProtocols, sourceId, start, end);
-		try {
-			return await (await sendGetRequest(url)).asUint8Array();
-		} catch (failure) {
-			throw fetchError(String(failure));
-		}
+		return this.#fetchDataTaskQueue.scheduleTask(() =>
+			unlessAborted(signal, () => this.#fetchData({ end, sourceId, start })),
+		);
 	}
 
 	async #fetchData(request: ChunkRequest): Promise<Uint8Array> {
@@ -61,6 +63,7 @@ export class NativeRandomAccessDataSource implements RandomAccessDataSource {
 	readonly #sourceId: number;
 	readonly #channel: Pick<RandomAccessDataSourceChannel, "sendFetchChunkRequest">;
 	readonly #size: number;
+	readonly #closing = new AbortController();
 
 	constructor(
 		sourceId: number,
@@ -78,11 +81,40 @@ export class NativeRandomAccessDataSource implements RandomAccessDataSource {
 
 	/** Fails on a chunk of another length: readers would take it for a damaged book, or wait for the rest. */
 	async fetchChunk(start: number, end: number): Promise<Uint8Array> {
-		const bytes = await this.#channel.sendFetchChunkRequest(this.#sourceId, start, end);
+		const { signal } = this.#closing;
+		const bytes = await this.#channel.sendFetchChunkRequest(this.#sourceId, start, end, signal);
 		if (bytes.length !== end - start) {
 			throw fetchError(`Expected ${end - start} bytes from ${start}. Got: ${bytes.length}`);
 		}
 		return bytes;
+	}
+
+	/** Its requests fail at once and make room for those of other books, even when the host never answers them. */
+	destroy(): void {
+		this.#closing.abort();
+	}
+}
+
+/** Fails with "ABORTED" as soon as the signal comes, whatever becomes of the work. */
+function unlessAborted<Result>(signal: AbortSignal, work: () => Promise<Result>): Promise<Result> {
+	return new Promise((resolve, reject) => {
+		const abort = () => reject(new NativeSdkError(LumestraErrorType.ABORTED));
+		if (signal.aborted) {
+			abort();
+			return;
+		}
+		signal.addEventListener("abort", abort);
+		work()
+			.then(resolve, reject)
+			.finally(() => signal.removeEventListener("abort", abort));
+	});
+}
+
+async function fetchUrl(url: string, signal: AbortSignal): Promise<Uint8Array> {
+	try {
+		return await (await sendGetRequest(url, { signal })).asUint8Array();
+	} catch (failure) {
+		throw fetchError(String(failure));
 	}
 }
 

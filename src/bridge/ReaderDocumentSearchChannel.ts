@@ -12,6 +12,7 @@ import { findReaderDocuments } from "./findReaderDocuments.ts";
 import { readList, readNumber, readOptionalRecord, readText } from "./payloadFields.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import { SearchAgent, type SearchedView } from "./SearchAgent.ts";
+import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 
 interface AgentRecord {
 	agent: SearchAgent | null;
@@ -71,6 +72,8 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 			case "ISearchDestroyIteratorNotification":
 				this.#iterators.delete(readNumber(payload, "searchResultIteratorId"));
 				break;
+			default:
+				warnOfUnexpectedNotification(payload);
 		}
 	}
 

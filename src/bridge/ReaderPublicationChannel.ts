@@ -1,4 +1,5 @@
 import { EpubPublication } from "../containers/epub/EpubPublication.ts";
+import { LumestraErrorType } from "../core/errors/LumestraError.ts";
 import type { Locator } from "../core/locators/Locator.ts";
 import type { IContentLocation, IContentResolver } from "../engine/contracts/content.ts";
 import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
@@ -16,6 +17,7 @@ import { ResourceStreams } from "./ResourceStreams.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import type { SyncMediaChannel } from "./SyncMediaChannel.ts";
 import type { TtsTimelines } from "./TtsTimelines.ts";
+import { warnOfUnexpectedNotification, warnOfUnexpectedOptions } from "./unexpectedNames.ts";
 
 type PublicationRequest = (
 	publication: IReaderPublication,
@@ -68,10 +70,22 @@ export class ReaderPublicationChannel extends BridgeChannel {
 			case "IReaderPublicationDestroySyncMediaTimelineNotification":
 				this.destroySyncMediaTimeline(readNumber(payload, "syncMediaTimelineId"));
 				break;
+			default:
+				warnOfUnexpectedNotification(payload);
 		}
 	}
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
+		const publication = this.#readerPublications.get(payload.publicationId as number);
+		try {
+			return await this.#answer(payload);
+		} catch (error) {
+			// What fails since the book was closed says nothing of the book.
+			throw publication?.isDestroyed() ? new NativeSdkError(LumestraErrorType.ABORTED) : error;
+		}
+	}
+
+	async #answer(payload: BridgePayload): Promise<BridgePayload> {
 		switch (payload.type) {
 			case "IReaderPublicationCreateEpubContentPositionTimelineRequest":
 			case "IReaderPublicationCreatePdfContentPositionTimelineRequest":
@@ -106,6 +120,7 @@ export class ReaderPublicationChannel extends BridgeChannel {
 			this.destroySyncMediaTimeline(timelineId);
 		}
 		this.#contentPositionTimelineChannel.handlePublicationUnloaded(publicationId);
+		this.#streams.handlePublicationUnloaded(publicationId);
 	}
 
 	/** Players that were made of it stay. */
@@ -120,6 +135,7 @@ export class ReaderPublicationChannel extends BridgeChannel {
 		if (!publication) {
 			return;
 		}
+		warnOfUnexpectedOptions(options, publication.getOptions());
 		publication.setOptions(options);
 		updateFramePolicy([publication]);
 		if (this.#view.getReaderPublications().includes(publication)) {
@@ -133,8 +149,12 @@ export class ReaderPublicationChannel extends BridgeChannel {
 			const message = `Not available for: ${publication.getMediaType()}`;
 			throw new NativeSdkError("RESOURCE_PROVIDER_NOT_AVAILABLE", message);
 		}
-		const provider = publication.getEpubResourceProvider();
-		return this.#streams.start(provider, readText(payload, "resourceUrl"), payload.debugInvalidSizeDelta);
+		return this.#streams.start(
+			readNumber(payload, "publicationId"),
+			publication.getEpubResourceProvider(),
+			readText(payload, "resourceUrl"),
+			payload.debugInvalidSizeDelta,
+		);
 	}
 
 	async #createContentPositionTimeline(payload: BridgePayload): Promise<object> {

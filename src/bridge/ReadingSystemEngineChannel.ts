@@ -6,6 +6,7 @@ import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import { ContentPositionTimelineChannel } from "./ContentPositionTimelineChannel.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { NativeBridgeHolder } from "./nativeHosts.ts";
 import { PublicationLoader } from "./PublicationLoader.ts";
 import { readFlag, readNumber, readOptionalRecord, readRecord } from "./payloadFields.ts";
 import { RandomAccessDataSourceChannel } from "./RandomAccessDataSourceChannel.ts";
@@ -16,6 +17,7 @@ import { rejectUnexpectedRequest } from "./responses.ts";
 import { SyncMediaChannel } from "./SyncMediaChannel.ts";
 import { TtsSynthesizerChannel } from "./TtsChannel.ts";
 import { TtsTimelines } from "./TtsTimelines.ts";
+import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 import { ViewChannel } from "./view/ViewChannel.ts";
 import type { WarmUp } from "./warmup/WarmUp.ts";
 
@@ -51,6 +53,8 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			case "IReadingSystemEngineDestroySyncMediaPlayerNotification":
 				this.destroySyncMediaPlayer(readNumber(payload, "playerId"));
 				break;
+			default:
+				warnOfUnexpectedNotification(payload);
 		}
 	}
 
@@ -107,12 +111,13 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			useCustomProtocols,
 			warmUp: this.#warmUp,
 		});
+		NativeBridgeHolder.getInstance().warnOfMissingChannels();
 	}
 
 	unloadPublication(publicationId: number): void {
 		const publication = this.#readerPublications.get(publicationId);
 		if (this.#loader && publication) {
-			this.#syncMedia?.channel.pausePlayers(publication);
+			this.#syncMedia?.channel.endPlayers(publication);
 			this.#loader.unload(publicationId);
 		} else {
 			Logger.logWarning(new NativeSdkError("INVALID_PUBLICATION_ID", `publicationId: ${publicationId}`));

@@ -30,9 +30,13 @@ export class ResourceProviderChannel extends BridgeChannel {
 			readNumber(payload, "dataSourceSize"),
 		);
 		const options = readOptionalRecord(payload, "zipResourceProviderOptions");
-		return {
-			type: "IResourceProviderFetchZipArchiveInformationResponse",
-			zipArchiveInformation: await ZipResourceProvider.fetchZipArchiveInformation(source, options),
-		};
+		try {
+			return {
+				type: "IResourceProviderFetchZipArchiveInformationResponse",
+				zipArchiveInformation: await ZipResourceProvider.fetchZipArchiveInformation(source, options),
+			};
+		} finally {
+			source.destroy();
+		}
 	}
 }

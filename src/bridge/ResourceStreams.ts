@@ -9,13 +9,14 @@ interface ResourcePiece {
 	done: boolean;
 }
 
-/** Hands resources of a book to the host, a piece at each request. */
+/** Hands resources of books to the host, a piece at each request. */
 export class ResourceStreams {
-	readonly #readers = new Map<number, StreamReader>();
+	readonly #streams = new Map<number, { publicationId: number; reader: StreamReader }>();
 	#lastStreamId = 0;
 
 	/** The delta makes the reported size wrong, for tests of host apps. */
 	async start(
+		publicationId: number,
 		provider: Pick<IResourceProvider, "fetch">,
 		url: string,
 		sizeDelta: unknown,
@@ -24,30 +25,34 @@ export class ResourceStreams {
 		const response = await provider.fetch(url);
 		const { size } = response.getMetadata();
 		const reportedSize = isNumber(size) && isNumber(sizeDelta) ? size + sizeDelta : size;
-		const reader = response.getReadableStream().getReader();
-		this.#readers.set(streamId, reader);
-		return { ...(await this.#read(streamId, reader)), size: reportedSize || null, streamId };
+		this.#streams.set(streamId, { publicationId, reader: response.getReadableStream().getReader() });
+		return { ...(await this.next(streamId)), size: reportedSize || null, streamId };
 	}
 
+	/** A stream is forgotten with its last piece. */
 	async next(streamId: number): Promise<ResourcePiece> {
-		const reader = this.#readers.get(streamId);
-		if (!reader) {
+		const stream = this.#streams.get(streamId);
+		if (!stream) {
 			throw new NativeSdkError("INVALID_RESOURCE_STREAM_ID", String(streamId));
 		}
-		const piece = await this.#read(streamId, reader);
-		if (piece.done) {
-			this.#readers.delete(streamId);
-		}
-		return piece;
-	}
-
-	async #read(streamId: number, reader: StreamReader): Promise<ResourcePiece> {
 		try {
-			const { done, value } = await reader.read();
+			const { done, value } = await stream.reader.read();
+			if (done) {
+				this.#streams.delete(streamId);
+			}
 			return { base64: value ? Base64.encode(value) : null, done };
 		} catch (error) {
-			this.#readers.delete(streamId);
+			this.#streams.delete(streamId);
 			throw error;
+		}
+	}
+
+	/** What is being read fails with the book's bytes. */
+	handlePublicationUnloaded(publicationId: number): void {
+		for (const [streamId, stream] of this.#streams) {
+			if (stream.publicationId === publicationId) {
+				this.#streams.delete(streamId);
+			}
 		}
 	}
 }

@@ -14,6 +14,7 @@ import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readFlag, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import { forwardSyncMediaEvents, type SyncMediaPlayerState } from "./syncMediaEvents.ts";
+import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 
 /** Keeps the timelines and players that the host names by its own ids, and lets it drive them. */
 export class SyncMediaChannel extends BridgeChannel {
@@ -59,11 +60,23 @@ export class SyncMediaChannel extends BridgeChannel {
 		this.#players.delete(playerId);
 	}
 
-	/** For a book that is closed: sound that is loaded already would outlast it. */
-	pausePlayers(publication: IReaderPublication): void {
-		for (const { player } of this.#players.values()) {
+	/**
+	 * For a book that is closed: sound that is loaded already would outlast it. The host may still name its players,
+	 * and destroy them later.
+	 */
+	endPlayers(publication: IReaderPublication): void {
+		for (const { pausedStateCounter, player, playerId } of this.#players.values()) {
 			if (player.getTimeline().getReaderPublication() === publication) {
-				player.pause();
+				const isPaused = player.isPaused();
+				player.getReadingSystemEngine().destroySyncMediaPlayer(player);
+				if (!isPaused) {
+					// A destroyed player tells nothing any more.
+					this.sendNotification({
+						type: "ISyncMediaPausedEventNotification",
+						playerId,
+						pausedStateCounter,
+					});
+				}
 			}
 		}
 	}
@@ -80,8 +93,14 @@ export class SyncMediaChannel extends BridgeChannel {
 			case "ISyncMediaAttemptReaderViewSynchronizationNotification":
 				this.#attemptReaderViewSynchronization(playerId, payload).catch(logFailure);
 				break;
-			default:
-				commands.get(payload.type)?.(this.getSyncMediaPlayer(playerId), payload);
+			default: {
+				const command = commands.get(payload.type);
+				if (command) {
+					command(this.getSyncMediaPlayer(playerId), payload);
+				} else {
+					warnOfUnexpectedNotification(payload);
+				}
+			}
 		}
 	}
 

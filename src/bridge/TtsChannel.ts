@@ -2,6 +2,7 @@ import { BridgeChannel } from "./BridgeChannel.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readNumber } from "./payloadFields.ts";
 import { TtsSynthesizerProxy } from "./TtsSynthesizerProxy.ts";
+import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 
 /** Carries what is read aloud to the host, and hears from it how far it is. */
 export class TtsSynthesizerChannel extends BridgeChannel {
@@ -48,6 +49,8 @@ export class TtsSynthesizerChannel extends BridgeChannel {
 			case "ITtsOnUtterancePausedNotification":
 				context.onUtterancePaused(utteranceId);
 				break;
+			default:
+				warnOfUnexpectedNotification(payload);
 		}
 	}
 

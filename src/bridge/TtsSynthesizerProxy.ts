@@ -36,12 +36,16 @@ export class TtsSynthesizerProxy implements ITtsSynthesizer {
 		this.#send("ITtsAddUtteranceNotification", { utteranceData });
 	}
 
-	clearAndPause(): void {
-		this.#send("ITtsClearAndPauseNotification");
+	clearAndPause(context = this.#context): void {
+		if (context === this.#context) {
+			this.#send("ITtsClearAndPauseNotification");
+		}
 	}
 
-	pause(): void {
-		this.#send("ITtsPauseNotification");
+	pause(context = this.#context): void {
+		if (context === this.#context) {
+			this.#send("ITtsPauseNotification");
+		}
 	}
 
 	play(): void {

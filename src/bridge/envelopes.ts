@@ -63,9 +63,9 @@ export function createErrorResponse(failure: unknown): INativeBridgeErrorRespons
 
 /** The host's own refusals come back as the records that it sent. */
 function describeHostFailure(failure: unknown): { errorType: string; message: string } {
-	const { errorType, message } = (failure ?? {}) as { errorType?: unknown; message?: unknown };
+	const { errorMessage, errorType, message } = (failure ?? {}) as Record<string, unknown>;
 	return typeof errorType === "string"
-		? { errorType, message: String(message ?? "") }
+		? { errorType, message: String(errorMessage ?? message ?? "") }
 		: { errorType: "INTERNAL", message: String(failure) };
 }
 

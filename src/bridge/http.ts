@@ -5,6 +5,8 @@ export interface GetRequestSettings {
 	/** Given when the resource is known already; else the response's headers describe it. */
 	metadata?: IResourceMetadata | null | undefined;
 	requestOptions?: IResourceRequestOptions | undefined;
+	/** Ends the transfer. */
+	signal?: AbortSignal | undefined;
 	/** For hosts whose web view keeps the standard range header from them. */
 	useXLumestraRangeHeader?: boolean | undefined;
 }
@@ -12,7 +14,7 @@ export interface GetRequestSettings {
 /** Answers the whole body at once. Rejects with a text. */
 export async function sendGetRequest(
 	url: string,
-	{ metadata, requestOptions, useXLumestraRangeHeader }: GetRequestSettings = {},
+	{ metadata, requestOptions, signal, useXLumestraRangeHeader }: GetRequestSettings = {},
 ): Promise<Uint8ArrayResourceResponse> {
 	const range = requestOptions?.range;
 	const headers = createAcceptHeader(requestOptions?.accept);
@@ -20,7 +22,7 @@ export async function sendGetRequest(
 		const last = typeof range.end === "number" ? range.end - 1 : "";
 		headers.set(useXLumestraRangeHeader ? "X-Lumestra-Range" : "Range", `bytes=${range.start}-${last}`);
 	}
-	const request = await send("GET", url, headers);
+	const request = await send("GET", url, headers, signal);
 	// A host that overlooks the header answers with the whole resource.
 	if (range && !useXLumestraRangeHeader && request.status !== 206) {
 		throw `Expected a 206 response when requesting a Range. Got: ${request.status}`;
@@ -42,7 +44,12 @@ function createAcceptHeader(accept: readonly string[] | undefined): Map<string, 
 }
 
 /** Not `fetch`, which refuses the custom schemes of host apps. */
-function send(method: string, url: string, headers: ReadonlyMap<string, string>): Promise<XMLHttpRequest> {
+function send(
+	method: string,
+	url: string,
+	headers: ReadonlyMap<string, string>,
+	signal?: AbortSignal,
+): Promise<XMLHttpRequest> {
 	return new Promise((resolve, reject) => {
 		const request = new XMLHttpRequest();
 		request.open(method, url);
@@ -55,6 +62,9 @@ function send(method: string, url: string, headers: ReadonlyMap<string, string>)
 		request.onerror = fail;
 		request.onabort = fail;
 		request.ontimeout = () => reject("TIMEOUT");
+		const abort = () => request.abort();
+		signal?.addEventListener("abort", abort);
+		request.onloadend = () => signal?.removeEventListener("abort", abort);
 		request.send();
 	});
 }

@@ -48,6 +48,9 @@ export class PaymentPage {
 	readonly #submitButton = byId<HTMLButtonElement>("proceed");
 	readonly #errorLine = byId("err");
 	#amount: unknown = 0;
+	#lastRequest = 0;
+	/** A payment is handed over once, whatever the gateway answers later. */
+	#isHandedOver = false;
 
 	constructor(settings: PaymentSettings, texts: PaymentTexts) {
 		this.#settings = settings;
@@ -90,6 +93,11 @@ export class PaymentPage {
 	}
 
 	sendToHost(paymentToken: unknown): void {
+		if (this.#isHandedOver) {
+			return;
+		}
+		this.#isHandedOver = true;
+		this.#setLoading(true);
 		const billing = {
 			token_id: this.#cards.value,
 			first_name: readField("txtfirstname").trim(),
@@ -109,13 +117,18 @@ export class PaymentPage {
 		this.#showNewCardFields(isNew);
 	}
 
+	/** A name that a saved card lacks is asked for too. */
 	#showNewCardFields(shown: boolean): void {
 		for (const element of document.querySelectorAll<HTMLElement>(".new-card")) {
-			element.hidden = !shown;
+			const name = element.querySelector<HTMLInputElement>("#txtfirstname, #txtlastname");
+			element.hidden = !shown && name?.value !== "";
 		}
 	}
 
 	#submit(): void {
+		if (this.#isHandedOver) {
+			return;
+		}
 		this.#setLoading(true);
 		const gateway = window.Veritrans;
 		const error = this.#findMissingField() ?? (gateway ? null : this.#texts.unreachable);
@@ -124,9 +137,10 @@ export class PaymentPage {
 			return;
 		}
 		this.#errorLine.hidden = true;
+		const request = ++this.#lastRequest;
 		gateway.token(
 			() => this.#getCard(),
-			(reply) => this.#handleReply(reply),
+			(reply) => this.#handleReply(reply, request),
 		);
 	}
 
@@ -153,12 +167,18 @@ export class PaymentPage {
 		return { ...card, secure: true, bank: this.#settings.bank, gross_amount: this.#amount };
 	}
 
-	#handleReply({ status_code, status_message, redirect_url, token_id }: GatewayReply): void {
+	#handleReply(reply: GatewayReply, request: number): void {
+		const { status_code, status_message, redirect_url, token_id } = reply;
+		const isToken = String(status_code) === "200" && !redirect_url;
+		// Of a request that the reader gave up and made anew only the token still counts.
+		if (this.#isHandedOver || (request !== this.#lastRequest && !isToken)) {
+			return;
+		}
 		removePopup();
-		if (String(status_code) !== "200") {
-			this.#fail(status_message);
-		} else if (!redirect_url) {
+		if (isToken) {
 			this.sendToHost(token_id);
+		} else if (String(status_code) !== "200") {
+			this.#fail(status_message);
 		} else if (/^https:\/\//i.test(String(redirect_url))) {
 			this.#showPopup(String(redirect_url));
 		} else {
@@ -185,7 +205,7 @@ export class PaymentPage {
 			removePopup();
 			this.#setLoading(false);
 		});
-		panel.append(frame, closeButton);
+		panel.append(closeButton, frame);
 		document.body.append(backdrop, panel);
 	}
 

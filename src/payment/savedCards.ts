@@ -2,9 +2,9 @@
 export interface SavedCard {
 	/** The gateway's name for the card. */
 	token: string;
-	expiration: string;
-	first_name: string;
-	last_name: string;
+	expiration?: string | null;
+	first_name?: string | null;
+	last_name?: string | null;
 	masked_credit_card: string;
 }
 
@@ -12,14 +12,17 @@ export interface SavedCard {
 export function createCardOption(card: SavedCard): HTMLOptionElement {
 	const expiry = formatExpiry(card.expiration);
 	const option = new Option(`${card.masked_credit_card}${expiry ? ` [${expiry}]` : ""}`, card.token);
-	option.dataset.first = card.first_name;
-	option.dataset.last = card.last_name;
+	option.dataset.first = card.first_name?.trim() ?? "";
+	option.dataset.last = card.last_name?.trim() ?? "";
 	return option;
 }
 
 /** Month and year. Date parsers differ between web views and may shift the month across time zones. */
-export function formatExpiry(expiration: string): string {
-	const written = /^\s*(\d{4})-(\d{1,2})(?!\d)/.exec(expiration);
+export function formatExpiry(expiration: string | null | undefined): string {
+	if (!expiration) {
+		return "";
+	}
+	const written = /^\s*(\d{4})-(0?[1-9]|1[0-2])(?!\d)/.exec(expiration);
 	if (written) {
 		return `${written[2]?.padStart(2, "0")}/${written[1]}`;
 	}

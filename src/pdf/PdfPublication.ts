@@ -51,6 +51,10 @@ export class PdfPublication implements IPublication {
 		source: RandomAccessDataSource,
 		options?: PdfPublicationOptions | null,
 	): Promise<PdfPublication> {
+		if (source.getSize() <= 0) {
+			// The library would wait for its first byte for ever.
+			throw new PdfPublicationError(PdfPublicationErrorType.INVALID_PDF, "The file is empty.");
+		}
 		const library = await loadPdfLibrary();
 		const reader = new PdfRangeReader(source);
 		const opening = library.openDocument({

@@ -120,6 +120,17 @@ it("keeps envelopes for a channel that is yet to come, and replays all of them i
 	expect(bridge.sent).toMatchObject([{ id: 3, type: "RESPONSE_SUCCESS" }]);
 });
 
+it("tells of channels that don't exist, once all were made", () => {
+	const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
+	const send = (channel: string) =>
+		bridge.handleIncomingEnvelope({ channel, data: {}, id: 1, type: "NOTIFICATION" });
+	send("EARLY");
+	expect(warn).not.toHaveBeenCalled();
+	bridge.warnOfMissingChannels();
+	send("LATE");
+	expect(warn.mock.calls.flat()).toEqual(["Unexpected channel: EARLY", "Unexpected channel: LATE"]);
+});
+
 it.each([
 	["a text as id", { channel: "VIEW", data: {}, id: "1", type: "REQUEST" }],
 	["a type that only the page sends", { data: {}, id: 1, type: "BRIDGE_READY" }],

@@ -115,11 +115,19 @@ it("finds places for the host, and brings player and view there", async () => {
 	logError.mockRestore();
 });
 
-it("silences the players of a book that is closed, and no others", () => {
+it("ends the players of a book that is closed, and no others", async () => {
 	const player = channel.getSyncMediaPlayer(7);
-	player.play();
-	channel.pausePlayers(new FakeReaderPublication([2], { engine }));
+	notify("Play", { pausedStateCounter: 2 });
+	channel.endPlayers(new FakeReaderPublication([2], { engine }));
 	expect(player.isPaused()).toBe(false);
-	channel.pausePlayers(publication);
+	await takeMessages();
+	channel.endPlayers(publication);
+	// The host may not have heard of it yet.
+	notify("Play", { pausedStateCounter: 3 });
+	notify("SeekToNextSegment");
+	channel.endPlayers(publication);
 	expect(player.isPaused()).toBe(true);
+	expect(await takeMessages()).toEqual([
+		{ type: "ISyncMediaPausedEventNotification", pausedStateCounter: 2, playerId: 7 },
+	]);
 });

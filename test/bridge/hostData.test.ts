@@ -76,6 +76,24 @@ describe("a book that the host keeps", () => {
 		await expect(chunks[2]).rejects.toMatchObject({ errorType: "DATA_SOURCE_FETCH_ERROR" });
 	});
 
+	it("makes room for the next one when it is closed, and drops what comes late", async () => {
+		const bridge = RecordingBridge.install();
+		const channel = new RandomAccessDataSourceChannel(false, false);
+		const [stalled, next] = [channel.create(3, 1000), channel.create(4, 1000)];
+		const chunks = [0, 3, 6].map((start) => stalled.fetchChunk(start, start + 3));
+		const failures = Promise.all(
+			chunks.map((chunk) => expect(chunk).rejects.toMatchObject({ errorType: "ABORTED" })),
+		);
+		const wanted = next.fetchChunk(0, 3);
+		await vi.waitFor(() => expect(bridge.sent).toHaveLength(2));
+		stalled.destroy();
+		await failures;
+		await vi.waitFor(() => expect(bridge.sent).toHaveLength(3));
+		bridge.answer(1, { base64: btoa("old") });
+		bridge.answer(3, { base64: btoa("new") });
+		expect(new TextDecoder().decode(await wanted)).toBe("new");
+	});
+
 	it("can be fetched at intercepted URLs instead", async () => {
 		RecordingBridge.install();
 		const source = new RandomAccessDataSourceChannel(true, true).create(3, 1000);

@@ -64,7 +64,7 @@ describe("The host's synthesizer", () => {
 	});
 
 	it("is heard while somebody reads aloud", async () => {
-		const { channel, context, hear, reports } = open();
+		const { channel, context, hear, reports, takeSent } = open();
 		const synthesizer = channel.createTtsSynthesizerProxy(3);
 		hear("End");
 		synthesizer.init(context);
@@ -73,7 +73,11 @@ describe("The host's synthesizer", () => {
 		hear("End");
 		hear("Error", { error: "no voice" });
 		// The player before, which ends late.
-		synthesizer.destroy({ ...context });
+		const former = { ...context };
+		takeSent();
+		synthesizer.pause(former);
+		synthesizer.destroy(former);
+		expect(takeSent()).toEqual([]);
 		hear("Paused");
 		hear("End", {}, 4);
 		synthesizer.destroy();

@@ -14,20 +14,23 @@ function createProvider(pieces: readonly string[], size?: number) {
 	};
 }
 
-it("hands a resource to the host piece by piece, each stream under its own number", async () => {
+it("hands a resource to the host piece by piece, each stream under its own number until it or the book ends", async () => {
 	const streams = new ResourceStreams();
 	const failing = { fetch: () => Promise.reject("gone") };
-	await expect(streams.start(failing, "a", null)).rejects.toBe("gone");
-	const first = await streams.start(createProvider(["ab", "c"], 3), "a", -1);
+	await expect(streams.start(5, failing, "a", null)).rejects.toBe("gone");
+	const first = await streams.start(5, createProvider(["ab", "c"], 3), "a", -1);
 	expect(first).toEqual({ base64: btoa("ab"), done: false, size: 2, streamId: 2 });
-	const unsized = await streams.start(createProvider(["x"]), "b", 5);
+	const unsized = await streams.start(6, createProvider(["x", "y"]), "b", 5);
 	expect(unsized).toMatchObject({ size: null, streamId: 3 });
 	expect(await streams.next(2)).toEqual({ base64: btoa("c"), done: false });
 	expect(await streams.next(2)).toEqual({ base64: null, done: true });
-	await expect(streams.next(2)).rejects.toMatchObject({
-		errorType: "INVALID_RESOURCE_STREAM_ID",
-		errorMessage: "2",
-	});
+	streams.handlePublicationUnloaded(6);
+	for (const streamId of [2, 3]) {
+		await expect(streams.next(streamId)).rejects.toMatchObject({
+			errorType: "INVALID_RESOURCE_STREAM_ID",
+			errorMessage: String(streamId),
+		});
+	}
 });
 
 it("has the host decrypt a resource, which it names by its path", async () => {

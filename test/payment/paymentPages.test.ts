@@ -145,6 +145,27 @@ it("lists saved cards as plain text and pays with one of them after a failure an
 	expect(await page.textContent("#err")).toContain("tidak berhasil");
 });
 
+it("hands over one payment, also of two requests, and asks for a name that a saved card lacks", async () => {
+	await page.goto(`${origin}/sandbox-en.html`);
+	const card = { ...savedCard, expiration: null, first_name: "Single", last_name: null };
+	await call(`setTokenList(${JSON.stringify({ card })})`);
+	expect(await page.textContent("#seltoken option")).toBe("4811-<img src=x>-1114");
+	expect(await page.isVisible("#txtfirstname")).toBe(false);
+	await fill({ "card-cvv": "9", txtlastname: "-", txtemail: "a", txtnotelp: "1" });
+	await page.click("#proceed");
+	await reply({ status_code: "200", redirect_url: "https://bank.example/secure" });
+	await call("Veritrans.firstReply = Veritrans.reply");
+	await page.click("text=CLOSE");
+	await page.click("#proceed");
+	await reply({ status_code: "200", redirect_url: "https://bank.example/secure" });
+	await call('Veritrans.firstReply({ status_code: "202", status_message: "Given up" })');
+	expect(await page.locator("#vpop").count()).toBe(1);
+	await call('Veritrans.firstReply({ status_code: "200", token_id: "first" })');
+	await reply({ status_code: "200", token_id: "second" });
+	expect(await call("Android.handed.map((text) => JSON.parse(text).token)")).toEqual(["first"]);
+	expect(await page.isDisabled("#proceed")).toBe(true);
+});
+
 it("says which settings it was built without", async () => {
 	await page.goto(`${origin}/bare/production-en.html`);
 	expect(await page.textContent("#err")).toContain("PAYMENT_PRODUCTION_TOKEN_URL");

@@ -5,6 +5,7 @@ import { BridgeChannel } from "../BridgeChannel.ts";
 import type { BridgePayload, ChannelId } from "../envelopes.ts";
 import { createResponse, rejectUnexpectedRequest } from "../responses.ts";
 import type { SyncMediaChannel } from "../SyncMediaChannel.ts";
+import { warnOfUnexpectedNotification } from "../unexpectedNames.ts";
 import { MainViewElement } from "./MainViewElement.ts";
 import { PageProgression } from "./PageProgression.ts";
 import { createCustomContentOnLoadError } from "./retryContent.ts";
@@ -48,7 +49,8 @@ export class ViewChannel extends BridgeChannel {
 	}
 
 	override handleIncomingNotification(payload: BridgePayload): void {
-		this.#commands.get(payload.type)?.(payload);
+		const command = this.#commands.get(payload.type) ?? warnOfUnexpectedNotification;
+		command(payload);
 	}
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {

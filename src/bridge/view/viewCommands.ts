@@ -16,6 +16,7 @@ import {
 	readText,
 } from "../payloadFields.ts";
 import type { SyncMediaChannel } from "../SyncMediaChannel.ts";
+import { warnOfUnexpectedOptions } from "../unexpectedNames.ts";
 import { createRenderer } from "./createRenderer.ts";
 import type { MainViewElement } from "./MainViewElement.ts";
 import { createCustomContentOnLoadError } from "./retryContent.ts";
@@ -52,8 +53,10 @@ export function createViewCommands(
 		IViewSetRendererOptionsNotification(payload) {
 			const configuration = readRecord(payload, "configuration");
 			const options = readOptionalRecord(configuration, "options");
-			if (options) {
-				findRenderer(configuration)?.setOptions(options);
+			const renderer = findRenderer(configuration);
+			if (options && renderer) {
+				warnOfUnexpectedOptions(options, renderer.getOptions());
+				renderer.setOptions(options);
 			}
 		},
 
@@ -61,7 +64,11 @@ export function createViewCommands(
 			view.setReaderDocuments(
 				findReaderDocuments(readList(payload, "readerPublicationDocumentIndexes"), readerPublications),
 			),
-		IViewSetViewOptionsNotification: (payload) => view.setOptions(readRecord(payload, "options")),
+		IViewSetViewOptionsNotification(payload) {
+			const options = readRecord(payload, "options");
+			warnOfUnexpectedOptions(options, view.getOptions());
+			view.setOptions(options);
+		},
 		IViewSetMarginsNotification: (payload) =>
 			element.setMargins({
 				left: readNumber(payload, "left"),
@@ -122,8 +129,10 @@ function addRenderer(view: ReaderView, payload: BridgePayload): void {
 	if (view.getRendererByName(name)) {
 		Logger.logError(new NativeSdkError("RENDERER_ID_ALREADY_IN_USE"));
 	}
-	const renderer = createRenderer(type, { ...readOptionalRecord(configuration, "options"), name });
+	const options = readOptionalRecord(configuration, "options");
+	const renderer = createRenderer(type, { ...options, name });
 	if (renderer) {
+		warnOfUnexpectedOptions(options, createRenderer(type, { name })?.getOptions() ?? {});
 		view.addRenderer(renderer, readOptionalText(payload, "mediaQueryRule"));
 	} else {
 		Logger.logError(`Unknown renderer type: ${type}`);

@@ -6,6 +6,7 @@ import { XhtmlParser } from "../../core/xml/XhtmlParser.ts";
 import type { EpubOpfPackage } from "./EpubOpfPackage.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { fetchXmlDocument } from "./fetchXmlDocument.ts";
+import { isTransferFailure } from "./isTransferFailure.ts";
 
 /** Where the table of contents stands: a page of EPUB 3 ("nav") or an XML file of EPUB 2 ("ncx"). */
 export class EpubNavigationDocument {
@@ -37,18 +38,21 @@ export async function fetchNavigationDocument(
 	provider: IResourceProvider,
 	opfPackage: EpubOpfPackage,
 ): Promise<EpubNavigationDocument> {
+	let failure: unknown = null;
+	const skip = (error: unknown) => {
+		logFailureAsWarning(error);
+		failure ??= isTransferFailure(error) ? error : null;
+		return null;
+	};
 	const navigation =
-		(await fetchNav(provider, opfPackage).catch(logAsMissing)) ??
-		(await fetchNcx(provider, opfPackage, opfPackage.getSpine().element).catch(logAsMissing));
+		(await fetchNav(provider, opfPackage).catch(skip)) ??
+		(await fetchNcx(provider, opfPackage, opfPackage.getSpine().element).catch(skip));
 	if (!navigation) {
-		throw new EpubPublicationError(EpubPublicationErrorType.INVALID_OR_MISSING_NAV_OR_NCX_DOCUMENT);
+		throw (
+			failure ?? new EpubPublicationError(EpubPublicationErrorType.INVALID_OR_MISSING_NAV_OR_NCX_DOCUMENT)
+		);
 	}
 	return navigation;
-}
-
-function logAsMissing(error: unknown): null {
-	logFailureAsWarning(error);
-	return null;
 }
 
 async function fetchNav(

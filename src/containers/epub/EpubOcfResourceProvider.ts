@@ -27,6 +27,7 @@ import {
 	IdpfObfuscationEncryptionMethod,
 	idpfObfuscationAlgorithm,
 } from "./IdpfObfuscationEncryptionMethod.ts";
+import { isTransferFailure } from "./isTransferFailure.ts";
 
 /** An EPUB container: its publications, and its files as they are after decryption. */
 export class EpubOcfResourceProvider implements IResourceProvider {
@@ -186,15 +187,20 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 			fetchOptionalXml(this, "META-INF/com.apple.ibooks.display-options.xml"),
 		]);
 		const appleBooksOptions = displayOptions && new EpubAppleBooksOptions(displayOptions);
+		let failure: unknown = null;
 		const publications = await Promise.all(
 			findPackagePaths(container).map((path) =>
 				this.#loadPublication(path, appleBooksOptions).catch((error) => {
 					logFailure(error);
+					failure ??= isTransferFailure(error) ? error : null;
 					return null;
 				}),
 			),
 		);
 		this.#publications = publications.filter((publication) => publication !== null);
+		if (this.#publications.length === 0 && failure) {
+			throw failure;
+		}
 	}
 
 	destroy(): void {

@@ -39,8 +39,9 @@ export function createErrorBody(failure: unknown): unknown {
 	}
 	const { errorType, errorMessage, message } = failure;
 	const stack = typeof failure.stack === "string" ? failure.stack : "";
-	if (typeof errorType === "string" && typeof errorMessage === "string") {
-		return { errorType, errorMessage, stack };
+	if (typeof errorType === "string") {
+		// Host apps refuse with a `message`.
+		return { errorType, errorMessage: String(errorMessage ?? message ?? ""), stack };
 	}
 	if (message) {
 		return { errorType: kindOf(failure), errorMessage: String(message), stack };

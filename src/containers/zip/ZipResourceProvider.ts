@@ -15,6 +15,7 @@ import { AsyncTaskQueue } from "../../core/tasks/AsyncTaskQueue.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
 import { Base64 } from "../../core/util/Base64.ts";
+import { ChannelErrorType } from "../messaging/ChannelError.ts";
 import type { RandomAccessDataSource } from "./RandomAccessDataSource.ts";
 import { type PieceSource, RemoteStream } from "./RemoteStream.ts";
 import { readAhead } from "./readAhead.ts";
@@ -242,8 +243,14 @@ export class ZipResourceProvider implements IResourceProvider {
 		const reader = streamOrId.getReader();
 		return {
 			async read() {
-				const result = await reader.read();
-				return result.done ? null : result.value;
+				try {
+					const result = await reader.read();
+					return result.done ? null : result.value;
+				} catch (error) {
+					// On its way from the worker the stream's error has lost all but its text.
+					const text = error instanceof Error ? error.message : String(error);
+					throw new ZipResourceProviderError(ChannelErrorType.REMOTE_ERROR, text);
+				}
 			},
 			cancel() {
 				// Not awaited, and not reported: a worker that has ended never answers.

@@ -1,5 +1,6 @@
 import { LumestraError, LumestraErrorType } from "../../core/errors/LumestraError.ts";
 import type { IoErrorType } from "../../core/io/IoError.ts";
+import type { ChannelErrorType } from "../messaging/ChannelError.ts";
 
 export const ZipResourceProviderErrorType = {
 	INVALID_RANDOM_ACCESS_DATA_SOURCE_RESPONSE: "INVALID_RANDOM_ACCESS_DATA_SOURCE_RESPONSE",
@@ -10,7 +11,7 @@ export type ZipResourceProviderErrorType =
 
 export class ZipResourceProviderError extends LumestraError {
 	constructor(
-		errorType: ZipResourceProviderErrorType | IoErrorType | LumestraErrorType,
+		errorType: ZipResourceProviderErrorType | IoErrorType | LumestraErrorType | ChannelErrorType,
 		errorMessage?: string,
 	) {
 		super("lumestra.core.io.resourceprovider.zip", errorType, errorMessage);

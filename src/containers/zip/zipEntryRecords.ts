@@ -19,13 +19,16 @@ export class ZipEntryRecords {
 	readonly #byPath = new Map<string, ZipEntryRecord>();
 	readonly #byLowerCasePath = new Map<string, ZipEntryRecord>();
 	/** Made for the first name that is not found otherwise. */
-	#byUtf8Path: Map<string, ZipEntryRecord> | null = null;
+	#byOtherSpelling: Map<string, ZipEntryRecord> | null = null;
 
 	constructor(baseUrl: URL, entries: readonly IZipEntry[]) {
 		this.#baseUrl = baseUrl;
 		const base = baseUrl.href;
+		// Old writers for Windows part folders by backslashes.
+		const hasBackslashes = !entries.some(({ path }) => path.includes("/"));
 		this.#records = entries.map((entry) => {
-			const path = plainPath.test(entry.path) ? `/${entry.path}` : toUrlPath(baseUrl, entry.path);
+			const name = hasBackslashes ? entry.path.replace(/\\/g, "/") : entry.path;
+			const path = plainPath.test(name) ? `/${name}` : toUrlPath(baseUrl, name);
 			const record = {
 				entry,
 				metadata: {
@@ -54,23 +57,27 @@ export class ZipEntryRecords {
 		return (
 			this.#byPath.get(path) ??
 			this.#byLowerCasePath.get(path.toLowerCase()) ??
-			this.#getByUtf8Path().get(path) ??
+			this.#getByOtherSpelling().get(path) ??
+			this.#getByOtherSpelling().get(URLUtils.foldPath(path)) ??
 			null
 		);
 	}
 
-	/** Some writers use UTF-8 and don't say so: their names were read in the old encoding. */
-	#getByUtf8Path(): Map<string, ZipEntryRecord> {
-		if (!this.#byUtf8Path) {
-			this.#byUtf8Path = new Map();
+	/**
+	 * Some writers use UTF-8 and don't say so: their names were read in the old encoding. Those of a Mac write an
+	 * accent as a sign behind its letter, which the book doesn't.
+	 */
+	#getByOtherSpelling(): ReadonlyMap<string, ZipEntryRecord> {
+		if (!this.#byOtherSpelling) {
+			this.#byOtherSpelling = new Map();
 			for (const record of this.#records) {
-				const path = readCodePage437AsUtf8(record.entry.path);
-				if (path !== null) {
-					this.#byUtf8Path.set(toUrlPath(this.#baseUrl, path), record);
-				}
+				const name = readCodePage437AsUtf8(record.entry.path);
+				const path =
+					name === null ? `/${record.metadata.pathRelativeToBaseUrl}` : toUrlPath(this.#baseUrl, name);
+				this.#byOtherSpelling.set(path, record).set(URLUtils.foldPath(path), record);
 			}
 		}
-		return this.#byUtf8Path;
+		return this.#byOtherSpelling;
 	}
 }
 

@@ -5,7 +5,7 @@ export function canCreateObjectUrls(): boolean {
 	return typeof Blob === "function" && typeof globalThis.URL?.createObjectURL === "function";
 }
 
-export function createObjectUrl(blob: Blob): string {
+export function createObjectUrl(blob: Blob | MediaSource): string {
 	return globalThis.URL.createObjectURL(blob);
 }
 

@@ -72,6 +72,11 @@ export class URLUtils {
 		}
 	}
 
+	/** The same text for paths that differ only in letter case, or in accents that are signs of their own. */
+	static foldPath(path: string): string {
+		return (path.includes("%") ? percentDecode(path).normalize("NFC") : path).toLowerCase();
+	}
+
 	/** Gives every path the one encoding by which equal paths compare equal. */
 	static normalizePathnamePercentEncoding(url: URL): void {
 		const { cannotBeABaseUrl, path } = url.record;

@@ -35,14 +35,14 @@ export class ReaderDocumentContentPositionTimeline implements IContentPositionTi
 	}
 
 	async fetchContentLocation(position: number): Promise<IContentLocation> {
-		const readerDocument = this.#readerDocuments[clamp(position, 0, this.getLength())];
+		const readerDocument = this.#readerDocuments[toWhole(position, 0, this.getLength())];
 		return readerDocument ? readerDocument.getContentLocation() : this.#fetchEndLocation();
 	}
 
 	async fetchContentLocationAsRange(start: number, end?: number | null): Promise<IContentLocation> {
 		const length = this.getLength();
-		const first = clamp(start, 0, length);
-		const behindLast = clamp(end ?? first + 1, first, length);
+		const first = toWhole(start, 0, length);
+		const behindLast = toWhole(end ?? first + 1, first, length);
 		const firstDocument = this.#readerDocuments[first];
 		if (!firstDocument) {
 			return this.#fetchEndLocation();
@@ -146,6 +146,11 @@ export class ReaderDocumentContentPositionTimeline implements IContentPositionTi
 		}
 		return (await lastDocument.fetchContentLocationForEntireDocument()).collapseToEnd();
 	}
+}
+
+/** Sliders of host apps give fractions, which lead to no document. */
+function toWhole(position: number, low: number, high: number): number {
+	return clamp(Math.floor(position), low, high);
 }
 
 export class ReaderDocumentContentPositionTimelineBuilder {

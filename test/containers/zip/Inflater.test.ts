@@ -102,23 +102,24 @@ describe("inflating", () => {
 		expect(Buffer.concat(output).toString()).toBe("abcdefghab");
 	});
 
-	it("takes no scrap for the whole: nothing may follow the last block", () => {
+	it("takes no scrap for the whole: nothing may follow the last block of content that is too short", () => {
 		const data = deflateRawSync(Buffer.from("scrap"));
 		const rest = Buffer.from("x");
-		const read = (pieces: Uint8Array[]) => () => {
-			const transformer = new InflateTransformer("a");
+		const read = (pieces: Uint8Array[], length: number) => () => {
+			const transformer = new InflateTransformer("a", length);
 			pieces.forEach((piece, index) => {
 				transformer.transform(piece, index === pieces.length - 1, () => {});
 			});
 		};
 		for (const pieces of [[Buffer.concat([data, rest])], [data, rest], [data, rest, rest.subarray(1)]]) {
-			expect(read(pieces)).toThrow("INFLATE_ERROR :: Inflate error code: 8, file: a");
+			expect(read(pieces, 9)).toThrow("INFLATE_ERROR :: Inflate error code: 8, file: a");
+			expect(read(pieces, 5)).not.toThrow();
 		}
-		expect(read([data, rest.subarray(1)])).not.toThrow();
+		expect(read([data, rest.subarray(1)], 9)).not.toThrow();
 	});
 
 	it("names the entry that is broken, and refuses data after the end", () => {
-		const transformer = new InflateTransformer("OEBPS/a.xhtml");
+		const transformer = new InflateTransformer("OEBPS/a.xhtml", 1);
 		const transform = () => transformer.transform(new Uint8Array([7]), true, () => {});
 		expect(transform).toThrow("INFLATE_ERROR :: Inflate error code: 4, file: OEBPS/a.xhtml");
 		expect(transform).toThrow("Inflate error: Final chunk already pushed: OEBPS/a.xhtml");

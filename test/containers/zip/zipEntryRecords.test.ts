@@ -4,14 +4,17 @@ import { createBaseUrl } from "../../../src/containers/zip/zipBaseUrl.ts";
 import { ZipEntryRecords } from "../../../src/containers/zip/zipEntryRecords.ts";
 import { URL } from "../../../src/core/url/URL.ts";
 
-it("finds names in UTF-8 that the archive doesn't mark as such", () => {
+function createFind(paths: readonly string[]) {
 	const base = createBaseUrl("1");
-	const paths = ["├⌐.xhtml", "╞É", "Æ"];
 	const records = new ZipEntryRecords(
 		base,
 		paths.map((path) => ({ path, compressionMethod: 0, uncompressedSize: 1 }) as IZipEntry),
 	);
-	const find = (path: string) => records.find(new URL(path, base))?.entry.path;
+	return (path: string) => records.find(new URL(path, base))?.entry.path;
+}
+
+it("finds names in UTF-8 that the archive doesn't mark as such", () => {
+	const find = createFind(["├⌐.xhtml", "╞É", "Æ"]);
 	expect(["é.xhtml", "├⌐.xhtml", "Ɛ", "Æ", "è.xhtml"].map(find)).toEqual([
 		"├⌐.xhtml",
 		"├⌐.xhtml",
@@ -19,4 +22,15 @@ it("finds names in UTF-8 that the archive doesn't mark as such", () => {
 		"Æ",
 		undefined,
 	]);
+});
+
+it("finds names that the archive spells with accents of their own, or with backslashes", () => {
+	const decomposed = "U\u0308bung/a.xhtml";
+	expect(["Übung/a.xhtml", "übung/A.xhtml", decomposed].map(createFind([decomposed]))).toEqual([
+		decomposed,
+		decomposed,
+		decomposed,
+	]);
+	expect(createFind(["OPS\\a.xhtml", "mimetype"])("OPS/a.xhtml")).toBe("OPS\\a.xhtml");
+	expect(createFind(["OPS\\a.xhtml", "OPS/b.xhtml"])("OPS/a.xhtml")).toBeUndefined();
 });

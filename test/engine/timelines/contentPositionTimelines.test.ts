@@ -89,15 +89,15 @@ it("counts documents, and finds the neighbours of those it does not hold", async
 	const { createLocation, readerDocuments, readerPublication } = createPublication([2, 5, 9]);
 	const timeline = await createTimeline("DOCUMENTS", readerDocuments, readerPublication);
 
-	const positions = [-1, 0, 2, 3, 99];
+	const positions = [-1, 0, 1.6, 2, 3, 99];
 	const locations = await Promise.all(positions.map((position) => timeline.fetchContentLocation(position)));
-	expect(locations.map(String)).toEqual(["2", "2", "9", "9..", "9.."]);
+	expect(locations.map(String)).toEqual(["2", "2", "5", "9", "9..", "9.."]);
 
-	const ranges = [[0, 2], [0], [3], [1, 1], [1, 9], [2, 0]] as const;
+	const ranges = [[0, 2], [0.4, 2.8], [0], [3], [1, 1], [1, 9], [2, 0]] as const;
 	const found = await Promise.all(
 		ranges.map(([start, end]) => timeline.fetchContentLocationAsRange(start, end)),
 	);
-	expect(found.map(String)).toEqual(["2>5-", "2-", "9..", "5", "5>9..", "9"]);
+	expect(found.map(String)).toEqual(["2>5-", "2>5-", "2-", "9..", "5", "5>9..", "9"]);
 
 	for (const [place, position, start, end] of [
 		["1", 0, 0, 0],

@@ -46,7 +46,7 @@ export class ZipEntryResource {
 			if (range) {
 				throw new ZipWorkerError(ZipWorkerErrorType.RANGE_REQUEST_NOT_SUPPORTED);
 			}
-			return new InflateTransformer(path);
+			return new InflateTransformer(path, uncompressedSize);
 		}
 		// Encryption puts a header before the data. Deflated entries fail by themselves when they are decoded.
 		const isReadable = !(isEncrypted && compressedSize !== uncompressedSize);

@@ -27,14 +27,20 @@ export class InflateTransformer implements EntryTransformer {
 	/** Data can grow a thousandfold. */
 	readonly maxInputLength = 16384;
 	readonly #path: string;
+	readonly #expectedLength: number;
+	#length = 0;
 	#inflater: Inflater | null;
 	#emit: (bytes: Uint8Array) => void = () => {};
 	#error: InflateError | null = null;
 
-	constructor(path: string) {
+	constructor(path: string, expectedLength: number) {
 		this.#path = path;
+		this.#expectedLength = expectedLength;
 		this.#inflater = new Inflater(
-			(bytes) => this.#emit(bytes),
+			(bytes) => {
+				this.#length += bytes.length;
+				this.#emit(bytes);
+			},
 			(error) => {
 				this.#error = error;
 			},
@@ -43,7 +49,8 @@ export class InflateTransformer implements EntryTransformer {
 
 	transform(bytes: Uint8Array, isFinal: boolean, emit: (bytes: Uint8Array) => void): void {
 		const inflater = this.#inflate(bytes, isFinal, emit);
-		if (isFinal && inflater.hasInputLeft()) {
+		// Some writers leave a byte behind the data. Behind data that ends too early it is a sign of damage.
+		if (isFinal && inflater.hasInputLeft() && this.#length !== this.#expectedLength) {
 			throw this.#createCodeError(InflateError.INPUT_LEFT);
 		}
 	}

@@ -16,13 +16,14 @@ export interface TtsUtterance {
 /** Speaks queued utterances for one runtime. */
 export interface ITtsSynthesizer {
 	addUtterance(utterance: TtsUtterance): void;
-	/** Drops every utterance, the one being spoken too. */
-	clearAndPause(): void;
+	/** Drops every utterance, the one being spoken too, unless it speaks for another context by now. */
+	clearAndPause(context: ITtsSynthesizerContext): void;
 	/** Called by a context that is done with it. By then it may speak for another one. */
 	destroy(context: ITtsSynthesizerContext): void;
 	/** Throws when another context uses the synthesizer. */
 	init(context: ITtsSynthesizerContext): void;
-	pause(): void;
+	/** Nothing happens when it speaks for another context by now. */
+	pause(context: ITtsSynthesizerContext): void;
 	/** Goes on where it paused. */
 	play(): void;
 	setMuted(muted: boolean): void;

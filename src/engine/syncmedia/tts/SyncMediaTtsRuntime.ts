@@ -136,7 +136,7 @@ export class SyncMediaTtsRuntime implements ISyncMediaObjectRendererRuntime, ITt
 	seekToTimelinePosition(position: SyncMediaTimelinePosition): void {
 		this.#paused = true;
 		this.#synthesizerPaused = true;
-		this.#synthesizer.clearAndPause();
+		this.#synthesizer.clearAndPause(this);
 		this.#queuedSegments.clear();
 		this.#firstUnqueuedSegment = 0;
 		this.#currentEntry = null;
@@ -269,7 +269,7 @@ export class SyncMediaTtsRuntime implements ISyncMediaObjectRendererRuntime, ITt
 	#pauseSynthesizer(): void {
 		if (!this.#synthesizerPaused) {
 			this.#synthesizerPaused = true;
-			this.#synthesizer.pause();
+			this.#synthesizer.pause(this);
 		}
 	}
 

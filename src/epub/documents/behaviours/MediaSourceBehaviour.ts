@@ -2,13 +2,16 @@ import {
 	createHtmlElement,
 	getAttribute,
 	insertNode,
+	removeAttribute,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
+import { revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { MediaSourceFactory } from "../../../engine/syncmedia/streaming/MediaSourceFactory.ts";
+import { createWaitingSource, replaceSource } from "./awaitedMedia.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 import { MediaElementEventTracker } from "./MediaElementEventTracker.ts";
@@ -28,6 +31,8 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 	readonly #events: DocumentEngineEvents;
 	readonly #sources: readonly PlayableSource[];
 	readonly #sourceIds: number[] = [];
+	/** Stands in until a source has come. */
+	#waitingUrl: string | null = null;
 	#isVisible = false;
 	#isDestroyed = false;
 	#tracker: MediaElementEventTracker | null = null;
@@ -42,8 +47,12 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 	attach(): void {
 		const [source] = this.#sources;
 		if (source) {
+			this.#waitingUrl = createWaitingSource(this.#element);
+			if (this.#waitingUrl) {
+				this.#element.src = this.#waitingUrl;
+			}
 			const loading = this.#sources.length === 1 ? this.#loadOnly(source) : this.#loadAll();
-			loading.catch(logFailure);
+			loading.catch(logFailure).finally(() => this.#endWaiting());
 		}
 	}
 
@@ -60,6 +69,7 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 
 	detach(): void {
 		this.#isDestroyed = true;
+		this.#endWaiting();
 		for (const id of this.#sourceIds) {
 			this.#factory.revokeUrl(id);
 		}
@@ -68,7 +78,10 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 	async #loadOnly(source: PlayableSource): Promise<void> {
 		const url = await this.#createUrl(source);
 		if (!this.#isDestroyed) {
-			this.#element.src = url;
+			replaceSource(this.#element, () => {
+				this.#endWaiting();
+				this.#element.src = url;
+			});
 			this.#startTracking();
 		}
 	}
@@ -82,15 +95,29 @@ export class MediaSourceBehaviour implements IElementBehaviour {
 			try {
 				const url = await this.#createUrl(source);
 				if (!this.#isDestroyed) {
-					this.#appendSource(url, source.type);
+					replaceSource(this.#element, () => {
+						this.#endWaiting();
+						this.#appendSource(url, source.type);
+					});
 				}
 			} catch (error) {
 				logFailure(error);
 			}
 		}
 		if (!this.#isDestroyed) {
-			this.#element.load();
+			if (this.#element.readyState === HTMLMediaElement.HAVE_NOTHING) {
+				replaceSource(this.#element, () => this.#element.load());
+			}
 			this.#startTracking();
+		}
+	}
+
+	#endWaiting(): void {
+		if (this.#waitingUrl) {
+			revokeObjectUrl(this.#waitingUrl);
+			this.#waitingUrl = null;
+			removeAttribute(this.#element, "src");
+			this.#element.load();
 		}
 	}
 

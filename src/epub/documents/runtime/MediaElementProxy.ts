@@ -12,6 +12,7 @@ import type {
 	PublicationMediaElementEngineEventType,
 	PublicationMediaElementState,
 } from "../../../engine/events/documentEvents.ts";
+import { createWaitingSource, replaceSource } from "../behaviours/awaitedMedia.ts";
 import { MediaElementEventTracker } from "../behaviours/MediaElementEventTracker.ts";
 import { IFrameMessageType } from "../scripted/iframeMessages.ts";
 import { getNodePosition } from "./eventFields.ts";
@@ -134,14 +135,26 @@ export class MediaElementProxy {
 			isLoaded: false,
 		};
 		this.#requests.set(element, request);
-		request.use.loading.then((url) => this.#apply(element, request, url)).catch(logFailure);
+		const waitingUrl = createWaitingSource(element);
+		if (waitingUrl) {
+			setAttribute(element, "src", waitingUrl);
+		}
+		request.use.loading
+			.then((url) => this.#apply(element, request, url))
+			.catch((error) => {
+				logFailure(error);
+				if (waitingUrl && this.#requests.get(element) === request) {
+					removeAttribute(element, "src");
+					this.#reset(element);
+				}
+			});
 		return true;
 	}
 
 	#apply(element: HTMLMediaElement, request: MediaRequest, url: string): void {
 		if (this.#requests.get(element) === request) {
 			request.isLoaded = true;
-			setAttribute(element, "src", url);
+			replaceSource(element, () => setAttribute(element, "src", url));
 			if (request.currentTime > 0) {
 				element.currentTime = request.currentTime;
 			}

@@ -1,4 +1,5 @@
 import type { EpubPublication } from "../../../containers/epub/EpubPublication.ts";
+import { isTransferFailure } from "../../../containers/epub/isTransferFailure.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { OptionsPatch } from "../../../core/options/mergeOptions.ts";
@@ -38,7 +39,13 @@ export async function buildMediaOverlayTimeline(
 	try {
 		const publication = readerPublication.getSourcePublication();
 		const mediaObjects: EpubMediaOverlayMediaObject[] = [];
-		const overlays = await fetchOverlays(readerDocuments, publication, mediaObjects, scheduler, report);
+		let failure: unknown = null;
+		const skip = (error: unknown) => {
+			failure ??= isTransferFailure(error) ? error : null;
+			logFailure(error);
+			return null;
+		};
+		const overlays = await fetchOverlays(readerDocuments, publication, mediaObjects, scheduler, report, skip);
 		const audioFiles = new MediaOverlayAudioFiles(publication.getEpubResourceProvider(), mediaObjects.length);
 		const segments = new Map<EpubReaderDocument, readonly EpubMediaOverlaySegment[]>();
 		for (const [index, overlay] of overlays.entries()) {
@@ -59,6 +66,9 @@ export async function buildMediaOverlayTimeline(
 		if (readerPublication.isDestroyed()) {
 			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 		}
+		if (segments.size === 0 && failure) {
+			throw failure;
+		}
 		return new EpubMediaOverlaySyncMediaTimeline(
 			mediaObjects,
 			readerDocuments.flatMap((readerDocument) => segments.get(readerDocument) ?? []),
@@ -77,6 +87,7 @@ function fetchOverlays(
 	mediaObjects: EpubMediaOverlayMediaObject[],
 	scheduler: ReadingSystemAsyncTaskScheduler,
 	report: (progress: number) => void,
+	skip: (error: unknown) => null,
 ): Promise<(MediaOverlaySource | null)[]> {
 	const documentsByUrl = new Map<string, { fullUrl: URL; readerDocuments: EpubReaderDocument[] }>();
 	for (const readerDocument of readerDocuments) {
@@ -98,8 +109,7 @@ function fetchOverlays(
 				report((0.5 * (finished + 1)) / documentsByUrl.size);
 				return { root: mediaOverlay, url, mediaObjectIndex, readerDocuments };
 			} catch (error) {
-				logFailure(error);
-				return null;
+				return skip(error);
 			} finally {
 				finished++;
 			}

@@ -149,6 +149,16 @@ it("gives a player what it can play, one source after the other", async () => {
 	}
 });
 
+it("plays as soon as it can when its button was pressed before", async () => {
+	const { behaviour, element } = createPlayer([source("a.mp3")]);
+	element.controls = true;
+	const play = vi.spyOn(element, "play").mockResolvedValue();
+	behaviour.attach();
+	Object.defineProperty(element, "paused", { value: false });
+	await settle();
+	expect([element.getAttribute("src"), play.mock.calls.length]).toEqual(["loaded:a.mp3", 1]);
+});
+
 it("doesn't touch a player whose page is gone", async () => {
 	const { behaviour, element, revoked, requests } = createPlayer([source("a.mp3"), source("b.mp3")]);
 	behaviour.attach();
