@@ -32,10 +32,12 @@ let sliceEnd = 0;
 /** Does long work bit by bit, so that the page can paint and answer in between. */
 export class BackgroundWork {
 	readonly #engine: EngineWithViews | null;
+	readonly #conditions: BusyConditions;
 
 	/** Without an engine it never stands still: for work that the reader himself waits for. */
-	constructor(engine: EngineWithViews | null = null) {
+	constructor(engine: EngineWithViews | null = null, conditions = allBusyConditions) {
 		this.#engine = engine;
+		this.#conditions = conditions;
 	}
 
 	/** Awaited between the steps of work that can't be a generator. There is nothing to await while the slice lasts. */
@@ -61,7 +63,7 @@ export class BackgroundWork {
 		do {
 			await new Promise((resolve) => setTimeout(resolve, waitMs));
 			waitMs = lookAgainMs;
-		} while (this.#engine && isReaderBusy(this.#engine, allBusyConditions));
+		} while (this.#engine && isReaderBusy(this.#engine, this.#conditions));
 		// Others that waited too may have begun the slice.
 		sliceEnd = Math.max(sliceEnd, performance.now() + sliceMs);
 	}

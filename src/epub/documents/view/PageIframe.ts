@@ -136,6 +136,11 @@ export class PageIframe {
 		if (color !== null) {
 			this.frame.container.style.backgroundColor = color;
 		}
-		this.#onReady();
+		const pictures = this.#view.waitForPictures?.();
+		if (pictures) {
+			pictures.then(() => this.#isRemoved || this.#onReady());
+		} else {
+			this.#onReady();
+		}
 	}
 }
