@@ -46,10 +46,12 @@ function beginSlice(): void {
 /** Does long work bit by bit, so that the page can paint and answer in between. */
 export class BackgroundWork {
 	readonly #engine: EngineWithViews | null;
+	readonly #conditions: BusyConditions;
 
 	/** Without an engine it never stands still: for work that the reader himself waits for. */
-	constructor(engine: EngineWithViews | null = null) {
+	constructor(engine: EngineWithViews | null = null, conditions = allBusyConditions) {
 		this.#engine = engine;
+		this.#conditions = conditions;
 	}
 
 	/** Awaited between the steps of work that can't be a generator. There is nothing to await while the slice lasts. */
@@ -89,7 +91,7 @@ export class BackgroundWork {
 	#isReaderBusy(): boolean {
 		const views = this.#engine?.getReaderViews() ?? [];
 		return views.some(
-			(view) => isViewBusy(view, allBusyConditions) || view.isRendererTransitioning() || view.isScrolling(),
+			(view) => isViewBusy(view, this.#conditions) || view.isRendererTransitioning() || view.isScrolling(),
 		);
 	}
 }

@@ -78,6 +78,8 @@ describe("the size that a document declares", () => {
 		[svg(`width="600" height="800"`), 600, 800],
 		[svg(`width="100%" height="800" viewBox=" 0 0  60 80 "`), 60, 80],
 		[svg(`viewBox="0,0,60,80"`), null, null],
+		[svg(`viewBox="0 0 40000 30000"`), 2000, 1500],
+		[svg(`width="40000" height="30000"`), 40000, 30000],
 	])("%s", (markup, width, height) => {
 		const document = new DOMParser().parseFromString(markup, "text/xml");
 		const read = markup.startsWith("<svg") ? readSvgViewport : readXhtmlViewport;

@@ -1,21 +1,17 @@
 import {
 	boxOf,
 	clientWidthOf,
-	getAttribute,
 	isElement,
 	isHtmlElement,
 	offsetWidthOf,
 	parentOf,
-	removeAttribute,
 	rootOf,
 	scrollWidthOf,
-	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
-import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
-import { shrinkRoom } from "./scaledBlocks.ts";
+import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
+import { measureRoom } from "./scaledBlocks.ts";
 
-const fontSizeAttribute = "data-lumestra-horizontal-overflow-font-size";
 const tolerance = 1;
 /** Shifts below this are rounding. */
 const smallestShift = 0.5;
@@ -27,11 +23,13 @@ interface Bounds {
 }
 
 /** Brings what sticks out at the sides back into the page: by breaking words, shifting or scaling. */
-export class HorizontalOverflowFixer implements IDocumentProcessor {
+export class HorizontalOverflowFixer implements ILayoutFixer {
 	#bounds: Bounds = { left: 0, right: 0 };
 	#viewportWidth = 0;
-	/** What lies inside it moves with it. */
-	#fixedElement: Element | null = null;
+	/** With all that lies inside them, and moves with them. */
+	readonly #fixedElements = new Set<Node>();
+	/** Of elements whose content may have to become smaller. */
+	readonly #fontSizes = new Map<Element, number>();
 	#isMitigated = false;
 
 	/** Whether the reader can see that something was made smaller. */
@@ -50,40 +48,39 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 		this.#bounds = { left, right: this.#viewportWidth - left };
 	}
 
-	enterElement(element: Element): void {
-		if (this.#fixedElement || !isHtmlElement(element)) {
+	*enterElement(element: Element): Rounds {
+		const parent = parentOf(element);
+		if (parent && this.#fixedElements.has(parent)) {
+			this.#fixedElements.add(element);
+			return;
+		}
+		if (!isHtmlElement(element)) {
 			return;
 		}
 		const rect = boxOf(element);
 		if (rect.width > 0 && this.#overflows(rect) && isOverflowVisibleAround(element)) {
-			if (this.#fix(element)) {
-				this.#fixedElement = element;
+			if (yield* this.#fix(element)) {
+				this.#fixedElements.add(element);
 			}
 		} else if (scrollWidthOf(element) > clientWidthOf(element)) {
 			const style = computedStyleOf(element);
 			if (style.overflowX === "visible") {
-				setAttribute(element, fontSizeAttribute, style.fontSize);
+				this.#fontSizes.set(element, readPixels(style.fontSize));
 			}
 		}
 	}
 
-	leaveElement(element: Element): void {
-		if (element === this.#fixedElement) {
-			this.#fixedElement = null;
-			return;
-		}
-		const fontSize = getAttribute(element, fontSizeAttribute);
-		if (fontSize === null || !isHtmlElement(element)) {
+	*leaveElement(element: Element): Rounds {
+		const fontSize = this.#fontSizes.get(element);
+		if (fontSize === undefined || !isHtmlElement(element)) {
 			return;
 		}
 		const clientWidth = clientWidthOf(element);
 		const scrollWidth = scrollWidthOf(element);
 		if (scrollWidth > clientWidth) {
-			const newSize = (clientWidth / scrollWidth) * readPixels(fontSize) - 0.1;
-			setImportant(element, { "font-size": `${newSize}px` });
+			yield;
+			setImportant(element, { "font-size": `${(clientWidth / scrollWidth) * fontSize - 0.1}px` });
 			this.#isMitigated = true;
-		} else {
-			removeAttribute(element, fontSizeAttribute);
 		}
 	}
 
@@ -91,40 +88,49 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 		return right - this.#bounds.right > tolerance || this.#bounds.left - left > tolerance;
 	}
 
-	#fix(element: HTMLElement): boolean {
+	*#fix(element: HTMLElement): Rounds<boolean> {
+		yield;
 		const restoreWords = tryImportant(element, { "word-wrap": "break-word", "overflow-wrap": "break-word" });
+		yield;
 		if (!this.#overflows(boxOf(element))) {
 			return true;
 		}
+		yield;
 		restoreWords();
+		yield;
 		const style = computedStyleOf(element);
 		if (style.display === "inline") {
 			return false;
 		}
+		const rect = boxOf(element);
 		const isPlaced = style.position === "absolute" || style.position === "fixed";
 		if (
 			isPlaced ||
 			[style.marginLeft, style.marginRight, style.left].some((value) => readPixels(value) < 0)
 		) {
-			return this.#fit(element, boxOf(element), { left: 0, right: this.#viewportWidth });
+			return yield* this.#fit(element, rect, { left: 0, right: this.#viewportWidth });
 		}
-		const rect = boxOf(element);
+		yield;
 		const restoreSize = tryImportant(element, { width: "auto", height: "auto" });
+		yield;
 		if (!this.#overflows(boxOf(element))) {
 			return true;
 		}
+		yield;
 		restoreSize();
-		return this.#fit(element, rect, this.#bounds);
+		yield;
+		return yield* this.#fit(element, rect, this.#bounds);
 	}
 
 	/** Shifts what is narrow enough, and scales the rest. */
-	#fit(element: HTMLElement, rect: DOMRect, { left, right }: Bounds): boolean {
+	*#fit(element: HTMLElement, rect: DOMRect, { left, right }: Bounds): Rounds<boolean> {
 		const unit = offsetWidthOf(element) / rect.width;
 		const shiftLeft = (left - rect.left) * unit;
 		const shiftRight = (right - rect.right) * unit;
 		const availableWidth = right - left;
 		if (rect.width < availableWidth) {
 			const shift = rect.right > right ? shiftRight : rect.left < left ? shiftLeft : 0;
+			yield;
 			if (shift !== 0) {
 				setImportant(element, { transform: `translateX(${shift}px)` });
 			}
@@ -132,8 +138,10 @@ export class HorizontalOverflowFixer implements IDocumentProcessor {
 		}
 		const scale = availableWidth / rect.width;
 		const shift = Math.abs(shiftLeft) < smallestShift ? "" : `translateX(${shiftLeft}px) `;
+		const shrinkRoom = measureRoom(element, scale);
+		yield;
 		setImportant(element, { "transform-origin": "left top", transform: `${shift}scale(${scale})` });
-		shrinkRoom(element, scale);
+		shrinkRoom();
 		this.#isMitigated ||= scale < noticeableScale;
 		return true;
 	}

@@ -1,32 +1,19 @@
-import {
-	childNodesOf,
-	insertNode,
-	isElement,
-	isHtmlElement,
-	localNameOf,
-	nextSiblingOf,
-	parentOf,
-	removeNode,
-} from "../../../core/dom/documentMembers.ts";
-import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
+import { childNodesOf, isElement, isHtmlElement, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, setImportant } from "./elementStyles.ts";
+import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 /** Gives the columns of a table the widths they have now, so that a part of it on another page looks alike. */
-export class TableLayoutFixer implements IDocumentProcessor {
-	leaveElement(element: Element, localName: string): void {
-		const parent = parentOf(element);
-		if (localName !== "table" || !isHtmlElement(element) || !parent) {
+export class TableLayoutFixer implements ILayoutFixer {
+	*leaveElement(element: Element): Rounds {
+		if (localNameOf(element) !== "table" || !isHtmlElement(element)) {
 			return;
 		}
 		const cells = findCells(element).map((cell) => ({ cell, width: computedStyleOf(cell).width || "auto" }));
-		const next = nextSiblingOf(element);
-		// Outside the document the changes cost no layout.
-		removeNode(element);
+		yield;
 		setImportant(element, { "table-layout": "fixed" });
 		for (const { cell, width } of cells) {
 			setImportant(cell, { width });
 		}
-		insertNode(parent, element, next);
 	}
 }
 

@@ -11,20 +11,27 @@ import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
 /** Holds the scale, and the bottom margin that the book wants. */
 const scaleAttribute = "data-lumestra-scale";
 
-/** A transform leaves an element the room that it had: this gives back what a scaled block doesn't need. */
-export function shrinkRoom(element: HTMLElement, scale: number): void {
+/**
+ * A transform leaves an element the room that it had. Answers the function that gives back what a scaled block doesn't
+ * need.
+ */
+export function measureRoom(element: HTMLElement, scale: number): () => void {
 	const { display, marginBottom, position } = computedStyleOf(element);
 	const isInFlow = !display.startsWith("inline") && position !== "absolute" && position !== "fixed";
 	if (!isInFlow) {
-		return;
+		return () => {};
 	}
-	setAttribute(element, scaleAttribute, `${scale} ${readPixels(marginBottom)}`);
-	fitMargin(element);
+	const height = offsetHeightOf(element);
 	const parent = parentOf(element);
-	if (isHtmlElement(parent) && readPixels(computedStyleOf(parent).paddingBottom) === 0) {
-		// Else the margin of a last child would be one of its parent, which then keeps its height.
-		setImportant(parent, { "padding-bottom": "1px" });
-	}
+	// Else the margin of a last child would be one of its parent, which then keeps its height.
+	const needsPadding = isHtmlElement(parent) && readPixels(computedStyleOf(parent).paddingBottom) === 0;
+	return () => {
+		setAttribute(element, scaleAttribute, `${scale} ${readPixels(marginBottom)}`);
+		fitMargin(element, height);
+		if (needsPadding) {
+			setImportant(parent, { "padding-bottom": "1px" });
+		}
+	};
 }
 
 /** 1 for all that isn't scaled. */
@@ -36,12 +43,12 @@ export function getBlockScale(element: Element): number {
 export function shrinkRoomOfPieces(root: Element): void {
 	const places = ["start", "end"].map((end) => `[${scaleAttribute}][data-lumestra-fragmented-at-${end}]`);
 	for (const piece of findAll(root, places.join())) {
-		fitMargin(piece as HTMLElement);
+		fitMargin(piece as HTMLElement, offsetHeightOf(piece as HTMLElement));
 	}
 }
 
-function fitMargin(element: HTMLElement): void {
+function fitMargin(element: HTMLElement, height: number): void {
 	const [scale = 1, margin = 0] = (getAttribute(element, scaleAttribute) ?? "").split(" ").map(Number);
-	const surplus = offsetHeightOf(element) * (1 - scale);
+	const surplus = height * (1 - scale);
 	setImportant(element, { "margin-bottom": `${margin - surplus}px` });
 }

@@ -1,6 +1,7 @@
 import {
 	findAll,
 	getAttribute,
+	isElement,
 	localNameOf,
 	namespaceOf,
 	parentOf,
@@ -21,9 +22,8 @@ const lightest = 192;
  */
 export class DrawingInkProcessor implements IDocumentProcessor {
 	leaveElement(element: Element, localName: string): void {
-		const parent = parentOf(element);
-		const isOutermost = parent && namespaceOf(parent as Element) !== XmlNamespace.SVG;
-		if (localName !== "svg" || !isOutermost) {
+		const parent = localName === "svg" ? parentOf(element) : null;
+		if (!parent || !isElement(parent) || namespaceOf(parent) === XmlNamespace.SVG) {
 			return;
 		}
 		const inks = [element, ...findAll(element, "[fill], [stroke]")].flatMap((part) =>

@@ -99,6 +99,10 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		const palette = getPalette(this.getReaderDocument(), context, options);
 
 		const second = this.createCommonPlugins();
+		if (!isReflowable) {
+			// The browser's own margin would push a page of a fixed size aside.
+			second.unshift(new CustomCssPlugin([":where(body) {margin: 0}"], []));
+		}
 		if (this.getMediaType() === MediaType.TEXT_HTML) {
 			second.push(new NamespaceRemoverPlugin());
 		}

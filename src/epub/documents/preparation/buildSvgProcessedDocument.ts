@@ -100,6 +100,11 @@ function createPage(picture: Document): Document {
 	const svgRoot = page.importNode(picture.documentElement, true);
 	replaceXmlNodes(svgRoot);
 	page.body.append(svgRoot);
+	// They link stylesheets, and are never written into the page.
+	const instructions = Array.from(picture.childNodes).filter(
+		({ nodeType }) => nodeType === Node.PROCESSING_INSTRUCTION_NODE,
+	);
+	page.prepend(...instructions.map((instruction) => page.importNode(instruction)));
 	return page;
 }
 

@@ -49,6 +49,9 @@ export class IframeRuntimeController implements IPostMessageHandler {
 			case IFrameMessageType.FETCH_OVERLAY_RECTS:
 			case IFrameMessageType.FOCUS:
 				return answerGeometryRequest(message);
+			case IFrameMessageType.AWAIT_PICTURES:
+				await this.#document?.waitForPictures();
+				return { type: IFrameMessageType.PICTURES_SHOWN };
 			default:
 				throw "Not implemented";
 		}

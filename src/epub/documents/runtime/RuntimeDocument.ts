@@ -1,6 +1,9 @@
 import { removeAttribute, rootOf } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
+import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IElementBehaviour } from "../behaviours/ElementBehaviourRegistry.ts";
+import { giveInkGrounds } from "../behaviours/inkGrounds.ts";
+import { hasLooseInk } from "../behaviours/looseInk.ts";
 import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElementHighlighter.ts";
 import { createMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
@@ -57,6 +60,7 @@ export class RuntimeDocument {
 	readonly #height: ContentHeightWatcher;
 	readonly #endLoading: (areScriptsDisabled: boolean) => void;
 	#behaviours: IElementBehaviour[] = [];
+	#pictures: Promise<unknown> = Promise.resolve();
 
 	/** Puts the reader's own means in the place of those that the sandbox takes from the book's scripts. */
 	constructor(init: InitMessage, host: HostChannel, properties: RuntimePropertyStore) {
@@ -117,7 +121,9 @@ export class RuntimeDocument {
 		const steps: (() => unknown)[] = [
 			removeRuntimeScript,
 			() => body && appendToBody(body),
-			() => assignSources(this.#images, this.#media),
+			() => {
+				this.#pictures = Promise.all(assignSources(this.#images, this.#media));
+			},
 			() => disableScripts || restoreInlineHandlers(),
 			() => stylesheets,
 			() => showRoot(this.#root),
@@ -139,6 +145,22 @@ export class RuntimeDocument {
 		// All of it stands in the document now.
 		Object.assign(this.#init, { body: null, childIframes: null, styleDefs: [] });
 		this.#height.reportInitialHeight();
+		this.#giveInkGrounds().catch(logFailure);
+	}
+
+	/** Those that the document had from the beginning. */
+	async waitForPictures(): Promise<void> {
+		await this.#pictures;
+	}
+
+	async #giveInkGrounds(): Promise<void> {
+		const { inkGround } = this.#init;
+		if (inkGround) {
+			await this.#pictures;
+			// What can't be read, such as a picture of the web, stays as it is.
+			const lookForInk = (url: string) => hasLooseInk(url).catch(() => false);
+			await giveInkGrounds(this.#root, inkGround, new BackgroundWork(), lookForInk);
+		}
 	}
 
 	/** The reader sees the document: now its scripts run. */

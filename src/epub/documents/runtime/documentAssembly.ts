@@ -3,6 +3,7 @@ import {
 	fontsOf,
 	getAttribute,
 	insertNode,
+	localNameOf,
 	removeAttribute,
 	removeNode,
 	setAttribute,
@@ -37,8 +38,12 @@ export function appendToBody(text: string): void {
 	}
 }
 
-/** Gives pictures, sounds and films the sources that were taken from them when the document was prepared. */
-export function assignSources(images: ImageSourceProxy, media: MediaElementProxy): void {
+/**
+ * Gives pictures, sounds and films the sources that were taken from them when the document was prepared. The promises
+ * settle when the pictures are there, or will not come.
+ */
+export function assignSources(images: ImageSourceProxy, media: MediaElementProxy): Promise<void>[] {
+	const pictures: Promise<void>[] = [];
 	for (const element of findAllInDocument(document, "audio, video") as HTMLMediaElement[]) {
 		setAttribute(element, "playsinline", "true");
 		media.adopt(element);
@@ -49,12 +54,24 @@ export function assignSources(images: ImageSourceProxy, media: MediaElementProxy
 			if (source) {
 				// The frame is not seen yet, so a lazy picture would never come.
 				removeAttribute(element, "loading");
+				if (localNameOf(element) !== "video") {
+					pictures.push(waitForPicture(element));
+				}
 				images.assign(element, source.src);
 			}
 		} catch (error) {
 			Logger.logError(error);
 		}
 	}
+	return pictures;
+}
+
+function waitForPicture(element: Element): Promise<void> {
+	return new Promise((resolve) => {
+		for (const type of ["load", "error"]) {
+			element.addEventListener(type, () => resolve(), { once: true });
+		}
+	});
 }
 
 /** Shows the document, which the reader page hid while it had no styles. */

@@ -1,6 +1,7 @@
 import { childNodesOf, getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { Base64 } from "../../../core/util/Base64.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
@@ -8,11 +9,13 @@ import type { FocusOptions, TopOffsets } from "../../../engine/view/renderableTy
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import type { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
 import type { DomPosition, IEpubContentLocation } from "../../contracts.ts";
+import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { mapDomPositionBackward } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { connectRanges, type PositionRange } from "../geometry/contentRanges.ts";
 import { focusWithoutScrolling } from "../geometry/focusTarget.ts";
+import { getPalette } from "../preparation/getPalette.ts";
 import { frameFeatures } from "../preparation/IframeProcessor.ts";
 import { IframeDocumentView } from "../view/IframeDocumentView.ts";
 import { createChildIframeEntries } from "./childIframeEntries.ts";
@@ -24,6 +27,8 @@ import { ScriptedSyncMediaProxy } from "./ScriptedSyncMediaProxy.ts";
 
 /** After these the document is shown without its scripts, or they would take it away for ever. */
 const maxDepartures = 2;
+
+const pictureTimeoutMs = 4000;
 
 /**
  * Shows a document that runs its scripts, in a frame that the reader page can't reach into. A script of the reader in
@@ -64,8 +69,13 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		return this.#highlighter;
 	}
 
-	override getBackgroundColor(): null {
-		return null;
+	/** Pages that keep their colours at night need paper to stand on. */
+	override getBackgroundColor(): string | null {
+		const { processedDocument, options } = this.#content;
+		const context = processedDocument.getContext();
+		const { palette } = context.getReaderViewOptions().publicationStyleOptions;
+		const isRecoloured = getPalette(processedDocument.getReaderDocument(), context, options) !== null;
+		return palette && !isRecoloured && findInkGround(palette) ? "#fff" : null;
 	}
 
 	override configureIframe(iframe: HTMLIFrameElement): void {
@@ -109,6 +119,13 @@ export class ScriptedDocumentView extends IframeDocumentView {
 	override onIframeShown(): void {
 		this.#isShown = true;
 		this.#connection?.notify({ type: IFrameMessageType.SHOWN });
+	}
+
+	override async waitForPictures(): Promise<void> {
+		const pictures = this.#connection?.request({ type: IFrameMessageType.AWAIT_PICTURES });
+		// A script can keep the answer back, and the reader page does other work only when its pages are complete.
+		const timeout = new Promise((resolve) => setTimeout(resolve, pictureTimeoutMs));
+		await Promise.race([pictures, timeout]).catch(logFailureAsWarning);
 	}
 
 	override onIframeRemoved(): void {

@@ -6,8 +6,10 @@ import {
 	type IEpubLocatorContext,
 	type IEpubReaderPublicationOptions,
 } from "../../contracts.ts";
+import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import type { EpubPublicationStorage } from "../EpubPublicationStorage.ts";
+import { getPalette } from "../preparation/getPalette.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { type ChildIframeEntry, IFrameMessageType, type InitMessage } from "./iframeMessages.ts";
@@ -36,6 +38,7 @@ export function createInitMessage(
 	const provider = processedDocument.getPublicationResources().getResourceProvider();
 	const viewport = processedDocument.getViewportDimensions();
 	const mediaOverlayClasses = getMediaOverlayClasses(readerDocument.getReaderPublication());
+	const palette = getPalette(readerDocument, context, options);
 	const isMouseSwipeAllowed =
 		context.getReaderViewOptions().gestureOptions.swipeNavigation.pointerTypes.mouse;
 	return {
@@ -50,6 +53,7 @@ export function createInitMessage(
 		forceTouchEvents: ReadingSystemUtils.isTouchEventsForced(readerView.getReadingSystemEngine()),
 		hasIframes: processedDocument.needsScriptingForIframes(),
 		includeContentLocationInPointerMoveEvents: options.includeContentLocationInPointerMoveEvents,
+		inkGround: palette && findInkGround(palette),
 		layoutStyle:
 			readerDocument.getSourceContentDocument().getLayout() === ContentDocumentLayout.REFLOWABLE
 				? "scrolling"

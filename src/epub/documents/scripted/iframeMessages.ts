@@ -59,6 +59,8 @@ export const IFrameMessageType = {
 	SELECTION_CHANGED: 34,
 	READER_VIEW_PROPERTY: 35,
 	NAVIGATION_INTENT: 36,
+	AWAIT_PICTURES: 37,
+	PICTURES_SHOWN: 38,
 } as const;
 
 type Type = typeof IFrameMessageType;
@@ -90,6 +92,8 @@ export interface InitMessage extends Message<"INIT"> {
 	forceTouchEvents: boolean;
 	hasIframes: boolean;
 	includeContentLocationInPointerMoveEvents: boolean;
+	/** For pictures with dark lines; null on light pages. */
+	inkGround: string | null;
 	layoutStyle: "scrolling" | "paginated";
 	mediaOverlayActiveElementClass: string;
 	mediaOverlayAncestorElementClass: string;
@@ -193,14 +197,16 @@ export type PageRequest =
 	| FetchContentPositionMessage
 	| FetchVisibleContentRectsMessage
 	| FetchOverlayRectsMessage
-	| FocusMessage;
+	| FocusMessage
+	| Message<"AWAIT_PICTURES">;
 
 export type DocumentAnswer =
 	| Message<"INIT_DONE">
 	| ContentPositionMessage
 	| VisibleContentRectsMessage
 	| OverlayRectsMessage
-	| Message<"FOCUS_DONE">;
+	| Message<"FOCUS_DONE">
+	| Message<"PICTURES_SHOWN">;
 
 // What the page tells the document.
 

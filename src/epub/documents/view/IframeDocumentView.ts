@@ -49,6 +49,8 @@ export abstract class IframeDocumentView {
 	/** Fails with an aborted error when the iframe is taken down before its document is ready. */
 	abstract onIframeLoaded(iframe: HTMLIFrameElement): Promise<void>;
 	abstract onIframeShown(iframe: HTMLIFrameElement): void;
+	/** For documents that are shown while their pictures are on the way. Never fails. */
+	waitForPictures?(): Promise<void>;
 	/** A view without it can't be hidden: its iframe is loaded anew instead. */
 	onIframeHidden?(iframe: HTMLIFrameElement): void;
 	abstract onIframeRemoved(iframe: HTMLIFrameElement): void;

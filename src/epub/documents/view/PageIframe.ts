@@ -141,6 +141,11 @@ export class PageIframe {
 		if (color !== null) {
 			this.frame.container.style.backgroundColor = color;
 		}
-		this.#onReadyChange(true);
+		const pictures = this.#view.waitForPictures?.();
+		if (pictures) {
+			pictures.then(() => this.#isReady && !this.#isRemoved && this.#onReadyChange(true));
+		} else {
+			this.#onReadyChange(true);
+		}
 	}
 }

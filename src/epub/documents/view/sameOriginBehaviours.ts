@@ -18,6 +18,8 @@ import { CopyBehaviour } from "../behaviours/CopyBehaviour.ts";
 import { DocumentBackgroundColorBehaviour } from "../behaviours/DocumentBackgroundColorBehaviour.ts";
 import { DocumentEngineEvents } from "../behaviours/documentEngineEvents.ts";
 import type { IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
+import { InkGroundBehaviour } from "../behaviours/InkGroundBehaviour.ts";
+import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { KeyboardBehaviour } from "../behaviours/KeyboardBehaviour.ts";
 import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
 import { PointerInputBehaviourFactory } from "../behaviours/pointerInputBehaviours.ts";
@@ -40,6 +42,7 @@ export function createSameOriginBehaviourFactories(
 	const context = processedDocument.getContext();
 	const transitions = processedDocument.getTransitionStylesheet();
 	const palette = getPalette(processedDocument.getReaderDocument(), context, options);
+	const inkGround = palette && findInkGround(palette);
 	const mediaSources = processedDocument.getMediaSourceFactory();
 	const isMouseSwipeAllowed =
 		context.getReaderViewOptions().gestureOptions.swipeNavigation.pointerTypes.mouse;
@@ -90,6 +93,8 @@ export function createSameOriginBehaviourFactories(
 					reportBackgroundColor,
 				),
 		),
+		inkGround !== null &&
+			forRootElement((root) => new InkGroundBehaviour(root, processedDocument, inkGround)),
 		forFirstElement(
 			(element) => element === contentRootOf(element.ownerDocument),
 			(body) => new BodyAriaHiddenBehaviour(body as HTMLElement, context.getRenderer()),

@@ -7,6 +7,7 @@ import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNeg
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
+import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
 
@@ -41,7 +42,7 @@ describe("what sticks out of a page", () => {
 	])("is brought back: %s", async (_, body, transform, isMitigated) => {
 		const page = await showPage(body);
 		const fixer = new HorizontalOverflowFixer();
-		await runProcessors(page, fixer);
+		runInRounds([page.documentElement], [fixer]);
 		const { left, right } = rectOf(page, "#x");
 		expect(left).toBeGreaterThanOrEqual(-1);
 		expect(right).toBeLessThanOrEqual(301);
@@ -54,7 +55,7 @@ describe("what sticks out of a page", () => {
 		const markup =
 			'<div style="width: 301px">a</div><div style="overflow: auto"><div style="width: 450px">a</div></div>';
 		const page = await showPage(markup);
-		await runProcessors(page, new HorizontalOverflowFixer());
+		runInRounds([page.documentElement], [new HorizontalOverflowFixer()]);
 		expect(page.body.innerHTML).toBe(markup);
 	});
 
@@ -62,7 +63,7 @@ describe("what sticks out of a page", () => {
 		const page = await showPage(
 			'<div id="x" style="margin: 0 60px 0 120px"><div id="y" style="width: 200px">a</div></div>',
 		);
-		await runProcessors(page, new MarginOverflowFixer());
+		runInRounds([page.documentElement], [new MarginOverflowFixer()]);
 		const { left, right } = rectOf(page, "#y");
 		expect(left).toBeCloseTo(66);
 		expect(right).toBeCloseTo(266);
@@ -70,7 +71,7 @@ describe("what sticks out of a page", () => {
 
 	it("never gets wider margins than it had", async () => {
 		const page = await showPage('<div id="x" style="margin: 0 1px"><div style="width: 302px">a</div></div>');
-		await runProcessors(page, new MarginOverflowFixer());
+		runInRounds([page.documentElement], [new MarginOverflowFixer()]);
 		expect(rectOf(page, "#x").width).toBeGreaterThanOrEqual(298);
 	});
 
@@ -165,7 +166,7 @@ it("a scaled block gives back the room that it doesn't need", async () => {
 	const page = await showPage(
 		'<table style="border-spacing: 0"><tr><td style="min-width: 600px; height: 200px; padding: 0">a</td></tr></table><p style="margin: 0">b</p>',
 	);
-	await runProcessors(page, new HorizontalOverflowFixer());
+	runInRounds([page.documentElement], [new HorizontalOverflowFixer()]);
 	expect(rectOf(page, "table").height).toBeCloseTo(100, 0);
 	expect(rectOf(page, "p").top).toBeCloseTo(100, 0);
 });
@@ -175,7 +176,7 @@ it("the columns of a table keep their widths when rows are taken away", async ()
 		"<p>a</p><table><tr><td>a long text</td><td>b<table><tr><td>c</td></tr></table></td></tr><tr id='r'><td>d</td><td>e</td></tr></table><p>f</p>",
 	);
 	const before = page.querySelector("#r td")?.getBoundingClientRect().width;
-	await runProcessors(page, new TableLayoutFixer());
+	runInRounds([page.documentElement], [new TableLayoutFixer()]);
 	expect(Array.from(page.body.children, ({ localName }) => localName)).toEqual(["p", "table", "p"]);
 	page.querySelector("tr")?.remove();
 	expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0);

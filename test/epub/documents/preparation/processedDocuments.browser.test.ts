@@ -198,6 +198,20 @@ describe("a prepared picture", () => {
 	const picture =
 		'<svg xmlns="http://www.w3.org/2000/svg" style="width: 1px; fill: red"><style>g{}</style><g id="a"/>x<g id="b">letter</g></svg>';
 
+	it("has the styles that it links before its root", async () => {
+		publication = createFakePublication({
+			"a.svg": `<?xml-stylesheet href="a.css"?>${picture}`,
+			"a.css": "g { fill: blue }",
+		});
+		const { options, context, resources } = publication;
+		const readerDocument = publication.getReaderDocument("a.svg");
+		const dimensions = { width: 30, height: 20 };
+		const document = await buildSvgProcessedDocument(readerDocument, options, context, resources, dimensions);
+		await finish(document, true);
+		expect(JSON.stringify(document.getStyleDefs(false))).toMatch(/g ?\{ ?fill: ?blue/);
+		document.destroy();
+	});
+
 	it("is a page of its size, in which positions stay what they are", async () => {
 		publication = createFakePublication({ "a.svg": picture });
 		const { options, context, resources } = publication;

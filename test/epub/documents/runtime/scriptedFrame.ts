@@ -45,6 +45,7 @@ const defaultInit: InitMessage = {
 	forceTouchEvents: false,
 	hasIframes: false,
 	includeContentLocationInPointerMoveEvents: false,
+	inkGround: null,
 	layoutStyle: "scrolling",
 	mediaOverlayActiveElementClass: "active",
 	mediaOverlayAncestorElementClass: "",

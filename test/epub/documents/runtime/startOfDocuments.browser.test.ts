@@ -81,6 +81,21 @@ it.each([
 	await until(() => expect(frame.told).toEqual([["linked", 3], ["inline", 2], ["last"], ["load"]]));
 });
 
+it("tells when its pictures are there, or won't come", async () => {
+	const picture = (src: string) =>
+		`data-lumestra-image-src='${JSON.stringify({ isDataUrl: false, remote: false, src, type: null })}'`;
+	await open({
+		body: `<img id="i" ${picture("a.svg")}/><img ${picture("missing.svg")}/>
+			<svg xmlns="http://www.w3.org/2000/svg"><defs><image ${picture("a.svg")}/></defs></svg>`,
+		files: { "a.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>' },
+		scripts: [`$("i").complete && tell($("i").naturalWidth)`],
+		isHidden: true,
+	});
+	await frame.request({ type: type.AWAIT_PICTURES });
+	frame.send({ type: type.SHOWN });
+	await until(() => expect(frame.told).toEqual([[30]]));
+});
+
 it("shows a document that can't be put together, without its scripts when they are switched off", async () => {
 	const broken = `<img data-lumestra-image-src="no json"/><audio data-lumestra-media-sources="[1]"/>`;
 	await open({

@@ -1,0 +1,81 @@
+import {
+	findAll,
+	getAttribute,
+	getAttributeNS,
+	isElement,
+	isHtmlElement,
+	parentOf,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { createBlankSvgImageDataUri } from "../../../core/media/shownImages.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import type { BackgroundWork, StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import type { IPaletteOptions } from "../../../engine/view/readerViewOptions.ts";
+import { parseCssColor } from "../css/CssColor.ts";
+import { computedStyleOf, setImportant } from "../layout/elementStyles.ts";
+import { loadImage } from "./looseInk.ts";
+
+/** Tells of the picture behind a URL whether its lines need a ground. Backgrounds have no element. */
+export type LookForInk = (url: string, picture: Element | null) => Promise<boolean>;
+
+/** The colour of the text, on which black is as easy to read as the text on the page. Null for light pages. */
+export function findInkGround({ backgroundLight, foregroundDark }: IPaletteOptions): string | null {
+	const page = parseCssColor(backgroundLight);
+	const text = parseCssColor(foregroundDark);
+	return page && text && page.getBrightness() < text.getBrightness() ? text.toString() : null;
+}
+
+/** Puts a ground behind those pictures of a shown document that need one. */
+export async function giveInkGrounds(
+	root: Element,
+	ground: string,
+	work: BackgroundWork,
+	lookForInk: LookForInk,
+): Promise<void> {
+	for (const picture of findAll(root, "img, image")) {
+		await work.rest();
+		const url = readUrl(picture);
+		if (url && (await lookForInk(url, picture))) {
+			setImportant(findBox(picture), { "background-color": ground });
+		}
+	}
+	for (const { element, url } of await work.run(findBackgrounds(root))) {
+		if (await lookForInk(url, null)) {
+			const { naturalWidth, naturalHeight } = await loadImage(url);
+			const blank = createBlankSvgImageDataUri(naturalWidth, naturalHeight, ground);
+			// Of the picture's size, it lies behind it wherever the book puts and repeats it.
+			setImportant(element, { "background-image": `url("${url}"), url("${blank}")` });
+		}
+	}
+}
+
+function readUrl(picture: Element): string | null {
+	return (
+		getAttribute(picture, "src") ??
+		getAttributeNS(picture, XmlNamespace.XLINK, "href") ??
+		getAttribute(picture, "href")
+	);
+}
+
+/** Elements of SVG have no grounds, but the drawing has one. */
+function findBox(picture: Element): HTMLElement {
+	let box = picture;
+	for (let node: Node | null = picture; isElement(node) && !isHtmlElement(node); node = parentOf(node)) {
+		box = node;
+	}
+	return box as HTMLElement;
+}
+
+/** A ground behind text would make it unreadable. */
+function* findBackgrounds(root: Element): StepwiseWork<{ element: HTMLElement; url: string }[]> {
+	const found: { element: HTMLElement; url: string }[] = [];
+	for (const element of [root, ...findAll(root, "*")]) {
+		const [, url] = /^url\("([^"]+)"\)$/.exec(computedStyleOf(element).backgroundImage) ?? [];
+		if (url && isHtmlElement(element) && !isNonBlankText(textContentOf(element))) {
+			found.push({ element, url });
+		}
+		yield;
+	}
+	return found;
+}

@@ -1,0 +1,70 @@
+import { childNodesOf, isElement, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+
+/** Work on one element. It yields wherever it turns from measuring to writing, or back. */
+export type Rounds<Result = void> = Generator<void, Result>;
+
+/** Mends one thing in the layout of a shown document. */
+export interface ILayoutFixer {
+	init?(document: Document): void;
+	enterElement?(element: Element): Rounds;
+	/** The elements inside are done. */
+	leaveElement?(element: Element): Rounds;
+}
+
+/**
+ * Leads the fixers into the elements and out again. Those on one level take their steps together: the browser then lays
+ * the document out once for all of them, not once for each.
+ */
+export function runInRounds(
+	elements: readonly Element[],
+	fixers: readonly ILayoutFixer[],
+	isSkipped: (element: Element) => boolean = () => false,
+): void {
+	const document = elements[0] && ownerDocumentOf(elements[0]);
+	if (!document) {
+		return;
+	}
+	for (const fixer of fixers) {
+		fixer.init?.(document);
+	}
+	const levels = collectLevels(elements, isSkipped);
+	for (const level of levels) {
+		for (const fixer of fixers) {
+			takeStepsTogether(level.flatMap((element) => fixer.enterElement?.(element) ?? []));
+		}
+	}
+	for (const level of levels.reverse()) {
+		for (const fixer of fixers) {
+			takeStepsTogether(level.flatMap((element) => fixer.leaveElement?.(element) ?? []));
+		}
+	}
+}
+
+function collectLevels(elements: readonly Element[], isSkipped: (element: Element) => boolean): Element[][] {
+	const levels: Element[][] = [];
+	let level = elements.filter((element) => !isSkipped(element));
+	while (level.length > 0) {
+		levels.push(level);
+		level = level.flatMap((element) =>
+			Array.from(childNodesOf(element)).filter(
+				(child): child is Element & ChildNode => isElement(child) && !isSkipped(child),
+			),
+		);
+	}
+	return levels;
+}
+
+function takeStepsTogether(works: readonly Rounds[]): void {
+	let unfinished = works;
+	while (unfinished.length > 0) {
+		unfinished = unfinished.filter((work) => {
+			try {
+				return !work.next().done;
+			} catch (error) {
+				Logger.logWarning(error);
+				return false;
+			}
+		});
+	}
+}

@@ -1,0 +1,67 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { hasLooseInk } from "../../../../src/epub/documents/behaviours/looseInk.ts";
+import { SinglePageSwipeRenderer } from "../../../../src/renderers/swipe/SinglePageSwipeRenderer.ts";
+import { openBook, openView, writeBook } from "../../publication/openBook.ts";
+
+let close = () => {};
+afterEach(() => close());
+
+/** As a URL, so that the same pictures can stand in a book. */
+const drawing = (content: string) =>
+	`data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="400" height="300">${content}</svg>`)}`;
+const formula = drawing('<path d="M20 150h360M200 20v260" stroke="#111"/>');
+const lightFormula = drawing('<path d="M20 150h360M200 20v260" stroke="#eee"/>');
+const scan = drawing('<path d="M0 0h400v300H0z" fill="#fff"/><path d="M20 150h360" stroke="#000"/>');
+const photograph = '<rect width="400" height="300" rx="30" fill="#a84"/><path d="M50 100h99v200H50z"/>';
+
+it.each([
+	["a formula", formula, true],
+	[
+		"a label below a diagram",
+		drawing('<path d="M40 20h220v130H40z" fill="#c33"/><path d="M60 180h130v6H60z"/>'),
+		true,
+	],
+	["light lines", lightFormula, false],
+	["lines on paper", scan, false],
+	["a photograph with round corners", drawing(photograph), false],
+])("tells whether dark lines stand on nothing: %s", async (_, url, isLoose) => {
+	const image = new Image();
+	image.src = url;
+	await image.decode();
+	const canvas = Object.assign(document.createElement("canvas"), { width: 400, height: 300 });
+	canvas.getContext("2d")?.drawImage(image, 0, 0);
+	const bitmap = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+	expect(await hasLooseInk(url)).toBe(isLoose);
+	expect(bitmap && (await hasLooseInk(bitmap))).toBe(isLoose);
+});
+
+it("puts the colour of the text behind dark lines at night, wherever the picture stands", async () => {
+	const chapter = `<img id="ink" alt="" src="${formula}" width="40"/><img id="light" alt="" src="${lightFormula}" width="40"/>
+		<svg id="cover" xmlns="http://www.w3.org/2000/svg" width="40" height="30"><image href="${formula}" width="40" height="30"/></svg>
+		<hr id="ornament" style="background-image: url('${formula}')"/>
+		<p id="text" style="background-image: url('${formula}')">Light text</p>`;
+	const palette = {
+		accent: "#00f",
+		backgroundDark: "#222",
+		backgroundLight: "#111",
+		foregroundDark: "#ddd",
+		foregroundLight: "#eee",
+	};
+	const book = await openBook(writeBook({ "1.xhtml": chapter }));
+	const shown = openView(book, new SinglePageSwipeRenderer(), { publicationStyleOptions: { palette } });
+	close = shown.close;
+	await shown.view.goToStart();
+	const styleOf = (id: string) => {
+		const frames = Array.from(shown.element.querySelectorAll("iframe"));
+		const element = frames.map(({ contentDocument }) => contentDocument?.getElementById(id)).find(Boolean);
+		return element ? getComputedStyle(element) : null;
+	};
+	const countGrounds = (id: string) => styleOf(id)?.backgroundImage.split("url(").length;
+	await vi.waitUntil(() => countGrounds("ornament") === 3, 15_000);
+	expect(["ink", "light", "cover"].map((id) => styleOf(id)?.backgroundColor)).toEqual([
+		"rgb(221, 221, 221)",
+		"rgba(0, 0, 0, 0)",
+		"rgb(221, 221, 221)",
+	]);
+	expect(countGrounds("text")).toBe(2);
+});
