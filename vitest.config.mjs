@@ -15,7 +15,8 @@ export default defineConfig({
 	optimizeDeps: { include: ["bowser"] },
 	test: {
 		testTimeout: 60_000,
-		// Shared machines drop a touch or a frame now and then. A developer sees each failure.
+		// A busy machine shall cost nobody a day's work; `npm test` names the tests that needed it. A developer sees each
+		// failure.
 		retry: process.env.CI ? 1 : 0,
 		// A busy machine needs longer than the default second.
 		expect: { poll: { timeout: 20_000 } },

@@ -1,6 +1,8 @@
 // Runs every check. `npm test`
 import { spawnSync } from "node:child_process";
-import { existsSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { findWebKit } from "./findWebKit.mjs";
 
@@ -25,6 +27,11 @@ function installBrowsers() {
 	}
 }
 
+const folder = mkdtempSync(join(tmpdir(), "second-tries-"));
+process.env.SECOND_TRIES = join(folder, "names");
+writeFileSync(process.env.SECOND_TRIES, "");
+const vitest = ["vitest", "run", "--reporter=default", "--reporter=./scripts/SecondTryReporter.mjs"];
+
 installBrowsers();
 const hasBrowser = findChromium() !== null;
 const checks = [
@@ -33,9 +40,9 @@ const checks = [
 	["npx", ["biome", "check", "."]],
 	["node", ["scripts/checkRooms.mjs"]],
 	["node", ["scripts/build.mjs"]],
-	["npx", ["vitest", "run", "--project", "node", ...(hasBrowser ? ["--project", "browser"] : [])]],
+	["npx", [...vitest, "--project", "node", ...(hasBrowser ? ["--project", "browser"] : [])]],
 	// One engine after the other: together they would starve each other.
-	...(findWebKit() ? [["npx", ["vitest", "run", "--project", "webkit"]]] : []),
+	...(findWebKit() ? [["npx", [...vitest, "--project", "webkit"]]] : []),
 ];
 const failed = checks.filter(([command, args]) => !run(command, args));
 if (!hasBrowser) {
@@ -53,6 +60,11 @@ if (missingSamples.length > 0) {
 	console.warn(
 		`Tests that read samples/${missingSamples.join(", samples/")} were left out: the README says where to get them.`,
 	);
+}
+const secondTries = readFileSync(process.env.SECOND_TRIES, "utf8");
+rmSync(folder, { recursive: true });
+if (secondTries) {
+	console.warn(`Passed only at a second try:\n${secondTries}`);
 }
 console.log(`${checks.length - failed.length} passed, ${failed.length + (hasBrowser ? 0 : 1)} failed`);
 process.exit(failed.length > 0 || !hasBrowser ? 1 : 0);

@@ -7,6 +7,9 @@ const rendererStylesheet = `
 	box-sizing: border-box;
 	transform-origin: 0 0;
 }
+.lumestra-renderer-paginated--moving iframe {
+	pointer-events: none;
+}
 .lumestra-renderer-loader {
 	position: absolute;
 	left: 0;
@@ -51,17 +54,11 @@ const rendererStylesheet = `
 .lumestra-paged-view-single-page-swipe__container,
 .lumestra-paged-view-spread-swipe__container {
 	display: flex;
-	align-items: center;
+	align-items: flex-start;
 	position: absolute;
 	left: 0;
 	top: 0;
 	z-index: 2;
-}
-.lumestra-paged-view-single-page-swipe__container {
-	justify-content: center;
-}
-.lumestra-paged-view-spread-swipe__container {
-	justify-content: flex-start;
 }
 .lumestra-paged-view-spread-swipe__container--left {
 	justify-content: flex-end;

@@ -113,6 +113,7 @@ describe.each([
 	["single-page swipe", "SINGLE_PAGE_SWIPE", 1],
 	["spread swipe", "SPREAD_SWIPE", 2],
 	["flip book", "FLIP_BOOK", 2],
+	["stack", "STACK", 1],
 ])("with the %s", (_, renderer, pagesInView) => {
 	it("every tap and swipe counts, however quick", async () => {
 		await open(epub, renderer);

@@ -143,6 +143,9 @@ describe("The text of a PDF page", () => {
 		document.getSelection()?.setBaseAndExtent(first as Text, 4, second as Text, 2);
 		await expect.poll(() => view.selections.length).toBe(1);
 		expect(view.selections[0]).toMatchObject({ isRange: true, selectionText: "lamp was lit at" });
+		document.getSelection()?.removeAllRanges();
+		await expect.poll(() => view.selections, { message: "the platform cleared it" }).toHaveLength(2);
+		expect(view.selections[1]).toBeNull();
 		view.set("contentSelectionEnabled", false);
 		expect(document.getSelection()?.rangeCount).toBe(0);
 		expect(document.dispatchEvent(new Event("selectstart", { cancelable: true }))).toBe(false);
@@ -158,22 +161,30 @@ describe("The text of a PDF page", () => {
 		await expect.poll(() => getFence()?.previousSibling).toBe(second);
 		select(second?.firstChild as Text, first?.firstChild as Text);
 		await expect.poll(() => getFence()?.nextSibling).toBe(first);
+		const readHeight = () =>
+			String(view.selections.at(-1)?.contentLocation?.getLocator().getSelectors()).split(",").slice(2);
+		const height = readHeight();
+		const count = view.selections.length;
+		// In a gap the selection ends at what fills it.
+		document.getSelection()?.setBaseAndExtent(second?.firstChild as Text, 1, getFence() as Element, 0);
+		await expect.poll(() => view.selections.length).toBeGreaterThan(count);
+		expect(readHeight()).toEqual(height);
 		document.dispatchEvent(new PointerEvent("pointerdown", { pointerType: "touch" }));
 		expect(getFence()).toBe(layer);
 	});
 
 	it.each([
-		[{ allowCopy: false, textToAppendOnCopy: "!" }, true, ""],
-		[{ textToPrependOnCopy: "<", textToAppendOnCopy: ">" }, true, "<The lamp was lit>"],
-		[{}, false, ""],
-	])("is copied as %o allow", (clipboardOptions, isPrevented, copied) => {
+		[{ allowCopy: false, textToAppendOnCopy: "!" }, ""],
+		[{ textToPrependOnCopy: "<", textToAppendOnCopy: ">" }, "<The lamp was lit>"],
+		[{}, "The lamp was lit"],
+	])("is copied as %o allow, without its invisible looks", (clipboardOptions, copied) => {
 		opened.reader.setOptions({ clipboardOptions });
 		const document = getFrameDocument();
 		document.getSelection()?.selectAllChildren(document.querySelector("span") as Element);
 		const clipboardData = new DataTransfer();
 		const event = new ClipboardEvent("copy", { bubbles: true, cancelable: true, clipboardData });
 		document.body.dispatchEvent(event);
-		expect(event.defaultPrevented).toBe(isPrevented);
+		expect(event.defaultPrevented).toBe(true);
 		expect(clipboardData.getData("text/plain")).toBe(copied);
 	});
 

@@ -76,6 +76,41 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 		expect(slots.flatMap((slot) => slot.getAnimations())).toEqual([]);
 	});
 
+	it("puts pages at whole pixels, where text is sharp", async () => {
+		const book = await open(create(quick), { documents: [{ reflowable: false }, { reflowable: false }] });
+		book.element.style.height = "397px";
+		book.view.refresh(true);
+		await expect.poll(() => book.element.querySelector("p")?.parentElement?.offsetHeight).toBe(397);
+		const { left, top } = book.element.querySelector("p")?.parentElement?.getBoundingClientRect() ?? {};
+		expect([left, top]).toEqual([Math.round(left ?? 0), Math.round(top ?? 0)]);
+	});
+
+	it("hears a tap itself while pages move, until the mouse is up again", async () => {
+		const book = await open(create({ animationDurationMs: 1e6 }), { documents: [9] });
+		const papers = [...book.element.querySelectorAll("[data-distance]")];
+		// Shadows, too, take their time.
+		const getAnimations = () =>
+			[...(papers[0]?.parentElement?.children ?? [])].flatMap((element) => element.getAnimations());
+		for (const paper of papers) {
+			const frame = document.createElement("iframe");
+			frame.style.cssText = "position: absolute; inset: 0; width: 100%; height: 100%";
+			paper.append(frame);
+		}
+		const isFrameHit = () => document.elementFromPoint(310, 200)?.localName === "iframe";
+		expect(isFrameHit()).toBe(true);
+		const turn = book.view.next();
+		await expect.poll(() => getAnimations().length).toBeGreaterThan(0);
+		expect(isFrameHit()).toBe(false);
+		window.dispatchEvent(new MouseEvent("mousedown", { buttons: 1 }));
+		for (const animation of getAnimations()) {
+			animation.finish();
+		}
+		await turn;
+		expect(isFrameHit()).toBe(false);
+		window.dispatchEvent(new MouseEvent("mouseup"));
+		expect(isFrameHit()).toBe(true);
+	});
+
 	it("stays on the first page when a swipe pulls towards nothing", async () => {
 		const book = await open(create(quick));
 		const container = book.element.querySelector("p")?.parentElement;

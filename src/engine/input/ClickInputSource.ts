@@ -1,4 +1,7 @@
-import { ReaderDocumentEventState } from "../../core/readingsystem/engineEventEnumerations.ts";
+import {
+	EngineEventTargetFrameworkComponent,
+	ReaderDocumentEventState,
+} from "../../core/readingsystem/engineEventEnumerations.ts";
 import { MouseEngineEvent } from "../events/inputEvents.ts";
 import { copyMousePosition, type InputSource, type InputSourceParts } from "./inputSources.ts";
 
@@ -24,8 +27,9 @@ export class ClickInputSource implements InputSource {
 		if (event.defaultPrevented) {
 			return;
 		}
-		const { readerView, dispatcher } = this.#parts;
+		const { readerView, dispatcher, properties } = this.#parts;
 		const { cancelable, isTrusted } = event;
+		const target = dispatcher.getEngineEventTargetForTopFrameEvent(event.target);
 		const engineEvent = new MouseEngineEvent(
 			event.type === "dblclick" ? "dblclick" : "click",
 			{
@@ -35,11 +39,16 @@ export class ClickInputSource implements InputSource {
 				mediaResource: null,
 				readerDocumentEventState: ReaderDocumentEventState.NOT_PROCESSED,
 				readerView,
-				target: dispatcher.getEngineEventTargetForTopFrameEvent(event.target),
+				target,
 				userGenerated: isTrusted,
 			},
 			event,
 		);
 		readerView.getReadingSystemEngine().getEventBus().emit(engineEvent);
+		// Frames end their selection by themselves, but a click beside the text is not theirs.
+		const isMark = target.frameworkComponent === EngineEventTargetFrameworkComponent.READER_VIEW_ANNOTATION;
+		if (!isMark && properties.getSelection()?.isRange) {
+			properties.reportSelection(null, null);
+		}
 	}
 }

@@ -12,8 +12,10 @@ interface TrackedPointer extends IPoint {
 	lastScreenY: number;
 }
 
-/** Pages that are hardly larger than the view go back into place. */
-const smallestKeptScale = 1.05;
+/** Pages that are hardly larger than the view go back into place, unless the host wants them to stay. */
+const smallestScale = 1.05;
+/** Pages at their own size always do: moved aside by a hair, they couldn't be turned by a swipe. */
+const smallestChosenScale = 1.001;
 
 const noPoint: IPoint = { x: 0, y: 0 };
 
@@ -125,6 +127,8 @@ export class PanZoomGestureHandler {
 		if (this.#pointers.size > 0) {
 			this.#beginFromHere();
 		} else if (this.#model.getActiveGestureType() === ReaderViewGestureType.PAN_ZOOM) {
+			const { removeTransformOnZoomOutGesture } = this.#model.getOptions().gestureOptions.panZoom;
+			const smallestKeptScale = removeTransformOnZoomOutGesture ? smallestScale : smallestChosenScale;
 			if (this.#transformModel.getMatrix().a < smallestKeptScale) {
 				this.#transformModel.removeActiveTransform(null, true).catch(logFailure);
 			}

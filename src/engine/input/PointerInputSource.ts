@@ -10,7 +10,7 @@ export class PointerInputSource implements InputSource {
 	readonly #tracking: PointerTracking;
 
 	constructor(parts: InputSourceParts) {
-		applyTouchAction(parts);
+		applyTouchAction(parts.readerViewElement, parts.runtime);
 		this.#tracking = new PointerTracking({
 			startTarget: parts.listenerTarget,
 			window: parts.window,

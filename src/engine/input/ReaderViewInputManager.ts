@@ -22,6 +22,7 @@ export class ReaderViewInputManager {
 			readerView: model.getReaderView(),
 			runtime,
 			dispatcher: model.getEngineEventDispatcher(),
+			properties: model.getPropertyStore(),
 		};
 		const usesPointerEvents =
 			"onpointerdown" in parts.window && !ReadingSystemUtils.isTouchEventsForced(model.getEngine());

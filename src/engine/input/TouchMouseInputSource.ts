@@ -10,7 +10,7 @@ export class TouchMouseInputSource implements InputSource {
 	readonly #tracking: TouchMouseTracking;
 
 	constructor(parts: InputSourceParts) {
-		applyTouchAction(parts);
+		applyTouchAction(parts.readerViewElement, parts.runtime);
 		this.#tracking = new TouchMouseTracking({
 			startTarget: parts.listenerTarget,
 			window: parts.window,

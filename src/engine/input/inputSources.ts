@@ -3,6 +3,7 @@ import { ReaderDocumentEventState } from "../../core/readingsystem/engineEventEn
 import type { EngineEventDispatcher } from "../events/EngineEventDispatcher.ts";
 import { type MousePositionRecord, PointerEngineEvent } from "../events/inputEvents.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
+import type { ReaderViewPropertyStore } from "../view/ReaderViewPropertyStore.ts";
 import type { RendererRuntime } from "../view/rendererTypes.ts";
 import type { PointerReport } from "./pointerTracking.ts";
 import { touchActionValue } from "./touchAction.ts";
@@ -22,6 +23,7 @@ export interface InputSourceParts {
 	readerView: ReaderView;
 	runtime: RendererRuntime;
 	dispatcher: EngineEventDispatcher;
+	properties: ReaderViewPropertyStore;
 }
 
 /** Reads the fields that a DOM event only answers through its prototype. */
@@ -58,8 +60,11 @@ export function emitPointerEngineEvent(
 }
 
 /** Must be set before a touch begins, or the browser takes the touch for a pan of its own. */
-export function applyTouchAction({ readerViewElement, runtime }: InputSourceParts): void {
-	readerViewElement.style.touchAction = touchActionValue(
+export function applyTouchAction(
+	element: HTMLElement,
+	runtime: Pick<RendererRuntime, "isNativePanXAllowed" | "isNativePanYAllowed">,
+): void {
+	element.style.touchAction = touchActionValue(
 		RuntimePlatform.isCssDeclarationSupported("touch-action", "pan-x"),
 		runtime.isNativePanXAllowed(),
 		runtime.isNativePanYAllowed(),

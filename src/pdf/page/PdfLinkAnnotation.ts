@@ -3,6 +3,7 @@ import { logFailure } from "../../core/logging/logFailure.ts";
 import { ReaderDocumentEventState } from "../../core/readingsystem/engineEventEnumerations.ts";
 import { NavigationIntentEngineEvent } from "../../engine/events/documentEvents.ts";
 import { MouseEngineEvent } from "../../engine/events/inputEvents.ts";
+import { emitEngineEvent } from "../../engine/input/frameContent.ts";
 import type { IRenderableDocumentContext } from "../../engine/view/renderableTypes.ts";
 import type {
 	PdfAnnotation,
@@ -13,7 +14,7 @@ import type {
 import { fetchDestinationPageIndex } from "../location/PdfPagePosition.ts";
 import { edgesOf } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
-import { createPageEventTarget, emitEngineEvent } from "../textlayer/frameEvents.ts";
+import { createPageEventTarget } from "../textlayer/pageFrameContent.ts";
 
 export interface PdfLinkParts {
 	context: IRenderableDocumentContext;
@@ -52,7 +53,7 @@ export class PdfLinkAnnotation {
 		const click = event as MouseEvent;
 		const mouseEvent = this.#createMouseEvent(click);
 		mouseEvent.preventDefault();
-		emitEngineEvent(mouseEvent, this.#parts);
+		emitEngineEvent(mouseEvent, this.#parts.context);
 		this.#navigate(mouseEvent, click.isTrusted).catch(logFailure);
 	}
 
@@ -119,7 +120,7 @@ export class PdfLinkAnnotation {
 				relatedEvent,
 				sourceReaderDocument: this.#parts.readerDocument,
 			}),
-			this.#parts,
+			this.#parts.context,
 		);
 	}
 }

@@ -1,6 +1,13 @@
 import { LumestraErrorType } from "../../core/errors/LumestraError.ts";
 import { logFailure } from "../../core/logging/logFailure.ts";
 import { ContextMenuBlocker, DragStartBlocker } from "../../engine/input/blockingBehaviours.ts";
+import { FrameClicks } from "../../engine/input/FrameClicks.ts";
+import { FrameCopies } from "../../engine/input/FrameCopies.ts";
+import { FrameKeys } from "../../engine/input/FrameKeys.ts";
+import { FramePointers } from "../../engine/input/FramePointers.ts";
+import { FrameSelection } from "../../engine/input/FrameSelection.ts";
+import type { FrameListener, FrameWindow } from "../../engine/input/frameContent.ts";
+import { applyTouchAction } from "../../engine/input/inputSources.ts";
 import type { IRenderableDocumentContext } from "../../engine/view/renderableTypes.ts";
 import type {
 	PdfPageProxy,
@@ -12,11 +19,8 @@ import { PdfFormatAdapterError } from "../PdfFormatAdapterError.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import type { PagePlaces } from "../page/PagePlaces.ts";
 import { createFrameMarkup, setTextLayerScale, textLayerClass } from "./frameDocument.ts";
-import { PdfTextLayerClickHandler } from "./PdfTextLayerClickHandler.ts";
-import { PdfTextLayerCopyHandler } from "./PdfTextLayerCopyHandler.ts";
-import { PdfTextLayerKeyHandler } from "./PdfTextLayerKeyHandler.ts";
-import { PdfTextLayerSelectionHandler } from "./PdfTextLayerSelectionHandler.ts";
-import { createPointerHandler, type PdfTextLayerInputHandler } from "./pointerHandlers.ts";
+import { createPageFrameContent } from "./pageFrameContent.ts";
+import { SelectionFence } from "./SelectionFence.ts";
 
 export interface TextLayerParts {
 	context: IRenderableDocumentContext;
@@ -29,8 +33,6 @@ export interface TextLayerParts {
 	onReady(): void;
 }
 
-export type FrameWindow = NonNullable<Document["defaultView"]>;
-
 /** Invisible text over the page's picture, in a frame, for selecting, copying and reading aloud. */
 export class PdfTextLayerFrame {
 	readonly element: HTMLIFrameElement;
@@ -41,9 +43,7 @@ export class PdfTextLayerFrame {
 	#isFilled = false;
 	#pendingTextContent: PdfTextContent | null = null;
 	#task: PdfTextLayerTask | null = null;
-	#pointerHandler: PdfTextLayerInputHandler | null = null;
-	/** What else listens inside the frame. */
-	#handlers: { destroy(): void }[] = [];
+	#listeners: FrameListener[] = [];
 
 	constructor(document: Document, parts: TextLayerParts) {
 		this.#parts = parts;
@@ -71,7 +71,7 @@ export class PdfTextLayerFrame {
 		this.element.style.visibility = isVisible ? "visible" : "hidden";
 		this.#isVisible = isVisible;
 		if (isVisible) {
-			this.#pointerHandler?.show?.();
+			this.#tellShown();
 		}
 		if (this.#isFilled) {
 			this.#updateAccessibility();
@@ -107,32 +107,39 @@ export class PdfTextLayerFrame {
 		}
 		this.#isDestroyed = true;
 		this.element.removeEventListener("load", this, true);
-		this.#pointerHandler?.destroy();
-		for (const handler of this.#handlers) {
-			handler.destroy();
+		for (const listener of this.#listeners) {
+			listener.destroy();
 		}
-		this.#handlers = [];
+		this.#listeners = [];
 		this.#task?.cancel();
 		this.#pendingTextContent = null;
 		this.element.remove();
 	}
 
-	#listen(frameWindow: FrameWindow, document: Document): void {
-		const options = this.#parts.readerDocument.getReaderPublication().getCurrentOptions();
-		this.#pointerHandler = createPointerHandler(frameWindow, this.#parts);
-		if (this.#isVisible) {
-			this.#pointerHandler.show?.();
-		}
-		this.#handlers = [
-			new PdfTextLayerClickHandler(frameWindow, this.#parts),
-			new PdfTextLayerKeyHandler(frameWindow, this.#parts),
-			new PdfTextLayerCopyHandler(document, this.#parts.readerDocument),
+	#listen(frameWindow: FrameWindow, { documentElement }: Document): void {
+		const { context, readerDocument } = this.#parts;
+		const getOptions = () => readerDocument.getReaderPublication().getCurrentOptions();
+		const { preventDefaultContextMenu, preventDragAndDropActions } = getOptions();
+		const content = createPageFrameContent(frameWindow, this.#parts);
+		applyTouchAction(documentElement, context.getRendererRuntime());
+		this.#listeners = [
+			new FramePointers(content),
+			new FrameClicks(content),
+			new FrameKeys(content),
+			new FrameCopies(frameWindow, () => getOptions().clipboardOptions),
+			new FrameSelection(content),
+			new SelectionFence(frameWindow.document),
+			...(preventDefaultContextMenu ? [new ContextMenuBlocker(documentElement)] : []),
+			...(preventDragAndDropActions ? [new DragStartBlocker(documentElement)] : []),
 		];
-		if (options.preventDefaultContextMenu) {
-			this.#handlers.push(new ContextMenuBlocker(document.documentElement));
+		if (this.#isVisible) {
+			this.#tellShown();
 		}
-		if (options.preventDragAndDropActions) {
-			this.#handlers.push(new DragStartBlocker(document.documentElement));
+	}
+
+	#tellShown(): void {
+		for (const listener of this.#listeners) {
+			listener.show?.();
 		}
 	}
 
@@ -146,7 +153,6 @@ export class PdfTextLayerFrame {
 			return;
 		}
 		const { page, readerDocument, viewport, onReady } = this.#parts;
-		this.#handlers.push(new PdfTextLayerSelectionHandler(document, this.#parts));
 		setTextLayerScale(container, viewport, page.userUnit);
 		const library = readerDocument.getReaderPublication().getSourcePublication().getPdfLibrary();
 		this.#task = library.renderTextLayer({ textContent, container, viewport });

@@ -1,6 +1,6 @@
 export const selectionFenceClass = "lumestra-pdf-selection-fence";
 
-const pointerEvents = ["pointerdown", "pointerup", "pointercancel"] as const;
+const heardTypes = ["pointerdown", "pointerup", "pointercancel", "selectionchange"] as const;
 
 /**
  * Keeps a selection where the pointer is. Each text of the layer has a place of its own, and in the gaps the browser
@@ -17,23 +17,27 @@ export class SelectionFence {
 		this.#document = document;
 		this.#element = document.createElement("div");
 		this.#element.className = selectionFenceClass;
-		for (const type of pointerEvents) {
+		for (const type of heardTypes) {
 			document.addEventListener(type, this, true);
 		}
 	}
 
-	handleEvent({ type, pointerType }: PointerEvent): void {
-		this.#isMouseUp = pointerType === "mouse" && type !== "pointerdown";
+	handleEvent(event: Event): void {
+		if (event.type === "selectionchange") {
+			this.#follow(this.#document.getSelection());
+			return;
+		}
+		this.#isMouseUp = (event as PointerEvent).pointerType === "mouse" && event.type !== "pointerdown";
 		// A press in a gap ends the selection, but not on this element.
 		this.#element.remove();
 	}
 
-	follow(selection: Selection): void {
-		const { focusNode, focusOffset, isCollapsed } = selection;
-		if (isCollapsed || this.#isMouseUp) {
+	#follow(selection: Selection | null): void {
+		if (!selection || selection.isCollapsed || this.#isMouseUp) {
 			this.#element.remove();
 			return;
 		}
+		const { focusNode, focusOffset } = selection;
 		// In a gap the end lies at this element already.
 		const text = focusNode?.nodeType === Node.TEXT_NODE ? focusNode.parentElement : null;
 		const { startContainer, startOffset } = selection.getRangeAt(0);
@@ -42,7 +46,7 @@ export class SelectionFence {
 	}
 
 	destroy(): void {
-		for (const type of pointerEvents) {
+		for (const type of heardTypes) {
 			this.#document.removeEventListener(type, this, true);
 		}
 		this.#element.remove();

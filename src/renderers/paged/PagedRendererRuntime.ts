@@ -16,6 +16,7 @@ import type {
 import { createAbortedError } from "../RendererError.ts";
 import type { IRendererOptions } from "../rendererOptions.ts";
 import { getContentRanges, getPagesInOrder, getVisibleRange } from "./contentRanges.ts";
+import { MovingFrames } from "./MovingFrames.ts";
 import { PagedPageLoader } from "./PagedPageLoader.ts";
 import type { PagedView } from "./PagedView.ts";
 import type { PageSlot } from "./PageSlot.ts";
@@ -33,6 +34,7 @@ export abstract class PagedRendererRuntime<
 	protected options: Options;
 	readonly #element: HTMLElement;
 	readonly #displayRect: DOMRect;
+	readonly #frames: MovingFrames;
 	readonly #controller: PageSlotController;
 	readonly #direction: ReaderViewPageProgressionDirection;
 	#rangeResult: INavigationRangeResult | null = null;
@@ -55,6 +57,7 @@ export abstract class PagedRendererRuntime<
 			area.height,
 		);
 		this.#element = createRendererElement(host.getReaderViewElement(), this.#displayRect);
+		this.#frames = new MovingFrames(this.#element);
 		host.setPanZoomAllowed(true);
 		const loader = new PagedPageLoader(host);
 		this.view = createView(this.#element, loader);
@@ -62,10 +65,12 @@ export abstract class PagedRendererRuntime<
 			onVisiblePagesLoaded: (slots) => this.#reportVisibleRange(slots),
 			onAllSlotsSettled: (slots) => this.#reportContentRanges(slots),
 			onTransitionStarted: () => {
+				this.#frames.start();
 				host.notifyTransitionStarted();
 				host.setSwipeNavigationGestureAllowed(false);
 			},
 			onTransitionFinished: () => {
+				this.#frames.stop();
 				host.setSwipeNavigationGestureAllowed(true);
 				host.notifyTransitionFinished();
 			},
@@ -88,6 +93,7 @@ export abstract class PagedRendererRuntime<
 
 	destroy(): void {
 		this.#controller.destroy();
+		this.#frames.destroy();
 		this.#element.remove();
 		this.#rangeResult = null;
 	}
@@ -232,6 +238,8 @@ function createRendererElement(parent: HTMLElement, rect: DOMRect): HTMLElement 
 	element.style.top = `${rect.y}px`;
 	element.style.width = `${rect.width}px`;
 	element.style.height = `${rect.height}px`;
+	// iOS raises clicks only under an element that listens for them.
+	element.addEventListener("click", () => {});
 	parent.appendChild(element);
 	return element;
 }

@@ -85,6 +85,11 @@ export class SwipeView implements PagedView {
 			pageContainer.classList.add(`${className}__page-container--background-shadow`);
 		}
 		setSize(pageContainer, pageSize);
+		// Centred by the browser, a page would stand at half pixels in a room of odd size, and its text would blur.
+		pageContainer.style.marginTop = `${Math.round((elementSize.height - pageSize.height) / 2)}px`;
+		if (this.pagesInView === 1) {
+			pageContainer.style.marginLeft = `${Math.round((elementSize.width - pageSize.width) / 2)}px`;
+		}
 		container.append(pageContainer);
 		element.append(container);
 		return { container, pageContainer };

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { Logger } from "../../../src/core/logging/Logger.ts";
+import { SelectionChangedEngineEvent } from "../../../src/engine/events/documentEvents.ts";
 import { ReadingSystemUtils } from "../../../src/engine/ReadingSystemUtils.ts";
 import type { FakeRendererRuntime } from "../../support/FakeRenderer.ts";
 import { type OpenView, openView } from "../view/openView.ts";
@@ -53,6 +54,17 @@ const first = createFinger(1);
 const second = createFinger(2);
 const gesture = () => opened.view.getActiveGestureType();
 const scale = () => opened.view.getTransformManager().getActiveTransform()?.scale ?? 1;
+
+it("a click beside the text ends the selection", async () => {
+	await start();
+	const selections: boolean[] = [];
+	opened.view.addEngineEventListener("selectionChanged", ({ isRange }) => selections.push(isRange));
+	const selection = { contentLocation: null, isRange: true, readerView: opened.view, selectionText: "word" };
+	const [context] = opened.publication.documents[0]?.contexts ?? [];
+	context?.onSelectionChanged(new SelectionChangedEngineEvent(selection), null);
+	runtime.element.click();
+	await expect.poll(() => selections).toEqual([true, false]);
+});
 
 describe("a swipe", () => {
 	it("begins beyond 32 pixels along the runtime's axis, and turns the page it is asked to turn", async () => {
@@ -135,19 +147,24 @@ describe("two fingers", () => {
 		expect(gesture()).toBe("PAN_ZOOM");
 	});
 
-	it("that leave the page almost as it was put it back", async () => {
-		await start({ options: { transformManagerOptions: { removeTransformAnimationDurationMs: 0 } } });
+	it.each([
+		{ removeTransformOnZoomOutGesture: true, kept: [undefined, undefined, 1.06] },
+		{ removeTransformOnZoomOutGesture: false, kept: [undefined, 1.04, 1.06] },
+	])("that leave the page almost as it was put it back: %o", async ({ kept, ...panZoom }) => {
+		await start({
+			options: {
+				gestureOptions: { panZoom },
+				transformManagerOptions: { removeTransformAnimationDurationMs: 0 },
+			},
+		});
 		const manager = opened.view.getTransformManager();
-		for (const [left, kept] of [
-			[1.04, 1],
-			[1.06, 1.06],
-		] as const) {
-			manager.applyTransform({ scale: left, x: 0, y: 0 });
+		for (const [index, left] of [1, 1.04, 1.06].entries()) {
+			manager.applyTransform({ scale: left, x: 20, y: 0 });
 			first.down(150, 300);
 			first.move(151, 300);
 			expect(gesture()).toBe("PAN_ZOOM");
 			first.up(151, 300);
-			expect([gesture(), scale()]).toEqual([null, kept]);
+			expect([gesture(), manager.getActiveTransform()?.scale]).toEqual([null, kept[index]]);
 		}
 	});
 

@@ -26,6 +26,7 @@ export class TransformAnimation {
 	play(): void {
 		if (!this.#playing && !this.#aborted) {
 			this.#playing = true;
+			document.addEventListener("visibilitychange", this);
 			this.#requestFrame();
 		}
 	}
@@ -35,12 +36,15 @@ export class TransformAnimation {
 			return;
 		}
 		this.#aborted = true;
-		this.#playing = false;
-		if (this.#frameRequest !== null) {
-			cancelAnimationFrame(this.#frameRequest);
-			this.#frameRequest = null;
-		}
+		this.#stop();
 		this.#options.onAbort();
+	}
+
+	/** A hidden page gets no animation frames, and somebody may be waiting for the end. */
+	handleEvent(): void {
+		if (document.hidden && this.#playing) {
+			this.#finish();
+		}
 	}
 
 	isAtEnd(): boolean {
@@ -62,14 +66,27 @@ export class TransformAnimation {
 		this.#previousTime = time;
 		const { from, to, easing, durationMs, onFrame } = this.#options;
 		if (this.isAtEnd()) {
-			this.#playing = false;
-			onFrame(to, true);
+			this.#finish();
 			return;
 		}
 		onFrame(between(from, to, easing(Math.max(0, this.#elapsedMs / durationMs))), false);
 		// The callback may have aborted this animation.
 		if (this.#playing) {
 			this.#requestFrame();
+		}
+	}
+
+	#finish(): void {
+		this.#stop();
+		this.#options.onFrame(this.#options.to, true);
+	}
+
+	#stop(): void {
+		this.#playing = false;
+		document.removeEventListener("visibilitychange", this);
+		if (this.#frameRequest !== null) {
+			cancelAnimationFrame(this.#frameRequest);
+			this.#frameRequest = null;
 		}
 	}
 }

@@ -1,5 +1,11 @@
 import { getAttribute, windowOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
+import { ContextMenuBlocker, DragStartBlocker } from "../../../engine/input/blockingBehaviours.ts";
+import { FrameCopies } from "../../../engine/input/FrameCopies.ts";
+import { FrameKeys } from "../../../engine/input/FrameKeys.ts";
+import { FramePointers } from "../../../engine/input/FramePointers.ts";
+import { FrameSelection } from "../../../engine/input/FrameSelection.ts";
+import type { FrameListener, FrameWindow } from "../../../engine/input/frameContent.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { AutoplayBehaviour } from "../behaviours/AutoplayBehaviour.ts";
 import {
@@ -8,22 +14,19 @@ import {
 	TransitionStylesheetBehaviour,
 } from "../behaviours/animationBehaviours.ts";
 import { forElements, forFirstElement, forRootElement } from "../behaviours/behaviourFactories.ts";
-import { ContextMenuBlockBehaviour, DragStartBlockBehaviour } from "../behaviours/blockBehaviours.ts";
 import {
 	ChildIframeSourceBehaviour,
 	iframeSourceAttribute,
 } from "../behaviours/ChildIframeSourceBehaviour.ts";
 import { ClickBehaviour } from "../behaviours/ClickBehaviour.ts";
-import { CopyBehaviour } from "../behaviours/CopyBehaviour.ts";
 import { DocumentBackgroundColorBehaviour } from "../behaviours/DocumentBackgroundColorBehaviour.ts";
 import { DocumentEngineEvents } from "../behaviours/documentEngineEvents.ts";
+import { createDocumentFrameContent } from "../behaviours/documentFrameContent.ts";
 import type { IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import { InkGroundBehaviour } from "../behaviours/InkGroundBehaviour.ts";
 import { findInkGround } from "../behaviours/inkGrounds.ts";
-import { KeyboardBehaviour } from "../behaviours/KeyboardBehaviour.ts";
+import { ListenerBehaviour } from "../behaviours/ListenerBehaviour.ts";
 import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
-import { PointerInputBehaviourFactory } from "../behaviours/pointerInputBehaviours.ts";
-import { SelectionBehaviour } from "../behaviours/SelectionBehaviour.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { BodyAriaHiddenBehaviour } from "../layout/BodyAriaHiddenBehaviour.ts";
 import { getPalette } from "../preparation/getPalette.ts";
@@ -49,6 +52,10 @@ export function createSameOriginBehaviourFactories(
 	const hasAttribute = (name: string) => (element: Element) => getAttribute(element, name) !== null;
 	const isTransitioned = hasAttribute("data-lumestra-css-transition");
 	const isAnimated = hasAttribute("data-lumestra-css-animation-original");
+	const getContent = (root: Element) =>
+		createDocumentFrameContent(getWindow(root), events, options.includeContentLocationInPointerMoveEvents);
+	const listen = (createListener: (root: Element) => FrameListener) =>
+		forRootElement((root) => new ListenerBehaviour(() => createListener(root)));
 	const isPlayer = (_element: Element, localName: string) => localName === "audio" || localName === "video";
 
 	return [
@@ -60,7 +67,7 @@ export function createSameOriginBehaviourFactories(
 			hasAttribute("data-lumestra-css-pause-animation"),
 			(element) => new PauseAnimationStylesheetBehaviour(element),
 		),
-		forRootElement((root) => new CopyBehaviour(getWindow(root), options.clipboardOptions)),
+		listen((root) => new FrameCopies(getWindow(root), () => options.clipboardOptions)),
 		transitions &&
 			forFirstElement(
 				(_element, localName) => localName === "head",
@@ -69,22 +76,22 @@ export function createSameOriginBehaviourFactories(
 		options.preventDefaultContextMenuOnMediaElements &&
 			forElements(
 				(_element, localName) => mediaNames.has(localName),
-				(element) => new ContextMenuBlockBehaviour(element),
+				(element) => new ListenerBehaviour(() => new ContextMenuBlocker(element)),
 			),
-		options.preventDefaultContextMenu && forRootElement((root) => new ContextMenuBlockBehaviour(root)),
+		options.preventDefaultContextMenu && listen((root) => new ContextMenuBlocker(root)),
 		// A dragged text or picture would take the pointer away from the swipe.
 		(options.preventDragAndDropActions || isMouseSwipeAllowed) &&
-			forRootElement((root) => new DragStartBlockBehaviour(root)),
+			listen((root) => new DragStartBlocker(root)),
 		mediaSources &&
 			forElements(
 				isPlayer,
 				(element) => new MediaSourceBehaviour(element as HTMLMediaElement, mediaSources, events),
 			),
 		forElements(isPlayer, (element) => new AutoplayBehaviour(element as HTMLMediaElement)),
-		new PointerInputBehaviourFactory(events, options.includeContentLocationInPointerMoveEvents),
-		forRootElement((root) => new ClickBehaviour(root, events)),
-		forRootElement((root) => new KeyboardBehaviour(getWindow(root), events)),
-		forRootElement((root) => new SelectionBehaviour(getWindow(root), events)),
+		listen((root) => new FramePointers(getContent(root))),
+		forRootElement((root) => new ClickBehaviour(root, getContent(root), events)),
+		listen((root) => new FrameKeys(getContent(root))),
+		listen((root) => new FrameSelection(getContent(root))),
 		forRootElement(
 			(root) =>
 				new DocumentBackgroundColorBehaviour(
@@ -107,7 +114,7 @@ export function createSameOriginBehaviourFactories(
 	].filter((factory) => typeof factory === "object" && factory !== null);
 }
 
-function getWindow(root: Element): Window {
+function getWindow(root: Element): FrameWindow {
 	const frameWindow = windowOf(root.ownerDocument);
 	if (!frameWindow) {
 		throw new InternalError("The document is not shown");

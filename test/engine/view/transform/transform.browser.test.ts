@@ -96,6 +96,16 @@ describe("zooming", () => {
 		expect(manager.getActiveTransform()).toBeNull();
 	});
 
+	it("ends at once when the app goes to the background", async () => {
+		const { manager } = await openWithBars();
+		const zoom = manager.zoomToClientPosition(200, 300, 2, { durationMs: 1e6 });
+		await vi.waitFor(() => expect(manager.getActiveTransform()?.animating).toBe(true));
+		vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+		document.dispatchEvent(new Event("visibilitychange"));
+		await zoom;
+		expect(manager.getActiveTransform()).toMatchObject({ animating: false, scale: 2 });
+	});
+
 	it("is refused while the view navigates, whose start takes the zoom away", async () => {
 		const log = vi.spyOn(Logger, "logError").mockImplementation(() => {});
 		const { manager, view, shown } = await openWithBars();

@@ -1,0 +1,36 @@
+import { selectionOf } from "../../core/dom/documentMembers.ts";
+import { type ClipboardOptions, getCopiedText, isPlatformCopyPrevented } from "./copiedText.ts";
+import type { FrameListener, FrameWindow } from "./frameContent.ts";
+
+/**
+ * Lets plain text out of a frame, or nothing, as the publication allows. The platform would copy the looks too, and
+ * the text over a PDF's picture is invisible.
+ */
+export class FrameCopies implements FrameListener {
+	readonly #window: FrameWindow;
+	readonly #getOptions: () => ClipboardOptions;
+
+	constructor(window: FrameWindow, getOptions: () => ClipboardOptions) {
+		this.#window = window;
+		this.#getOptions = getOptions;
+		window.addEventListener("copy", this, true);
+	}
+
+	destroy(): void {
+		this.#window.removeEventListener("copy", this, true);
+	}
+
+	handleEvent(event: Event): void {
+		const options = this.#getOptions();
+		const { clipboardData } = event as ClipboardEvent;
+		if (event.cancelable && isPlatformCopyPrevented(options)) {
+			event.preventDefault();
+		}
+		const selection = selectionOf(this.#window.document);
+		// A mere caret would empty the clipboard.
+		if (options.allowCopy && clipboardData && selection && !selection.isCollapsed) {
+			clipboardData.setData("text/plain", getCopiedText(selection, options));
+			event.preventDefault();
+		}
+	}
+}
