@@ -1,7 +1,10 @@
 import type { IContentBlock, IContentBlockTree } from "./contracts/content.ts";
 import type { IReaderDocument } from "./contracts/publication.ts";
 
-/** For documents without text that could be divided into blocks. */
+/**
+ * For documents without text that could be divided into blocks.
+ * For embedders of the engine: the reader page doesn't use it.
+ */
 export class EmptyContentBlockTree implements IContentBlockTree {
 	readonly #readerDocument: IReaderDocument;
 

@@ -14,7 +14,7 @@ const rangePathNames: readonly RangePathName[] = ["rangeStartPath", "rangeEndPat
 /**
  * Repairs trees that are well-formed but make no sense as a position. Each pass changes the tree in place,
  * notes in its `errors` what was wrong unless `silent` is set, and tells whether it changed anything. Run them
- * on a freshly parsed tree, once.
+ * on a freshly parsed tree, once. For embedders of the engine: the reader page doesn't use it.
  */
 export class EpubCfiValidator {
 	static runAllValidations(root: IEpubCfiRootNode, silent = false): boolean {

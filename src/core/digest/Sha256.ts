@@ -11,7 +11,10 @@ const roundConstants = new Int32Array([
 	0xc67178f2,
 ]);
 
-/** SHA-256 of a message that arrives in pieces. */
+/**
+ * SHA-256 of a message that arrives in pieces.
+ * For embedders of the engine: the reader page doesn't use it.
+ */
 export class Sha256 extends ShaDigest {
 	readonly #schedule = new Int32Array(64);
 

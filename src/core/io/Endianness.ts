@@ -1,3 +1,4 @@
+/** For embedders of the engine: the reader page doesn't use it. */
 export const Endianness = {
 	BIG_ENDIAN: "BIG_ENDIAN",
 	LITTLE_ENDIAN: "LITTLE_ENDIAN",

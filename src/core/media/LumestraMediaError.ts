@@ -1,5 +1,6 @@
 import { LumestraError } from "../errors/LumestraError.ts";
 
+/** For embedders of the engine: the reader page doesn't use it. */
 export const LumestraMediaErrorType = {
 	MEDIA_LOAD_TIMEOUT: "MEDIA_LOAD_TIMEOUT",
 } as const;

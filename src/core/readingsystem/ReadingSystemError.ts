@@ -1,5 +1,6 @@
 import { LumestraError } from "../errors/LumestraError.ts";
 
+/** For embedders of the engine: the reader page doesn't use it. */
 export const ReadingSystemErrorType = {
 	CONTENT_BLOCK_WALKER_ALREADY_AT_END: "CONTENT_BLOCK_WALKER_ALREADY_AT_END",
 } as const;

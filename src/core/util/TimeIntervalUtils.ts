@@ -4,6 +4,7 @@ export interface TimeInterval {
 	endMs?: number | undefined;
 }
 
+/** For embedders of the engine: the reader page doesn't use it. */
 export class TimeIntervalUtils {
 	/** The start belongs to an interval, the end doesn't; an interval without length is a single point. */
 	static isIntersecting(a: TimeInterval, b: TimeInterval): boolean {

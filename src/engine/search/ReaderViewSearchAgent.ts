@@ -7,7 +7,10 @@ import type { CustomSearchQuery, TextSearchQuery } from "./SearchQuery.ts";
 import { SearchResultAnnotator } from "./SearchResultAnnotator.ts";
 import type { SearchHit } from "./searchTypes.ts";
 
-/** Marks the hits of one query at a time in a reader view. */
+/**
+ * Marks the hits of one query at a time in a reader view.
+ * For embedders of the engine: hosts of the reader page mark hits themselves, which `bridge/SearchAgent.ts` tells them.
+ */
 export class ReaderViewSearchAgent {
 	readonly #layer: IReaderViewAnnotationLayer;
 	#annotator: SearchResultAnnotator | null = null;

@@ -1,7 +1,10 @@
 /** Enough for the longest read, and few enough that another byte fits into the buffer's 31 bits. */
 const filledBits = 24;
 
-/** Reads bits, the highest first, from bytes that arrive in pieces. Ask `getBitsAvailable` before reading. */
+/**
+ * Reads bits, the highest first, from bytes that arrive in pieces. Ask `getBitsAvailable` before reading.
+ * For embedders of the engine: the reader page doesn't use it.
+ */
 export class BitReader {
 	#arrays: Uint8Array[] = [];
 	#position = 0;

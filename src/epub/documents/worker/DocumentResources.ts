@@ -7,14 +7,14 @@ import {
 } from "../stylesheets/cssWorkerMessages.ts";
 import type { CssRule } from "./cssRules.ts";
 import { logChannelFailure } from "./logChannelFailure.ts";
-import type { PublicationLoader } from "./PublicationLoader.ts";
+import type { PublicationFiles } from "./PublicationFiles.ts";
 
 // The page waits 20 seconds for the whole document. What is late is left out, so that the rest arrives.
 const timeForResources = 15_000;
 
 /** What the plugins may ask for while they rewrite one document. Null stands for what could not be had in time. */
 export class DocumentResources {
-	readonly #publication: PublicationLoader;
+	readonly #publication: PublicationFiles;
 	readonly #channel: PostMessageChannel;
 	readonly #channelId: number;
 	readonly #stopped: Promise<null>;
@@ -23,7 +23,7 @@ export class DocumentResources {
 	#isWanted = true;
 	#canShareObjectUrls = false;
 
-	constructor(publication: PublicationLoader, channel: PostMessageChannel, channelId: number) {
+	constructor(publication: PublicationFiles, channel: PostMessageChannel, channelId: number) {
 		this.#publication = publication;
 		this.#channel = channel;
 		this.#channelId = channelId;

@@ -11,10 +11,10 @@ import {
 } from "../stylesheets/cssWorkerMessages.ts";
 import { DocumentJob } from "./DocumentJob.ts";
 import { DocumentResources } from "./DocumentResources.ts";
-import { PublicationLoader } from "./PublicationLoader.ts";
+import { PublicationFiles } from "./PublicationFiles.ts";
 
 interface OpenPublication {
-	loader: PublicationLoader;
+	loader: PublicationFiles;
 	numberOfDocuments: number;
 }
 
@@ -67,7 +67,7 @@ export class StylesheetWorker implements IPostMessageHandler {
 		const { blobUrlSupported, channelId, resourceProviderChannelId: resourceChannelId } = message;
 		let publication = this.#publications.get(resourceChannelId);
 		if (!publication) {
-			publication = { loader: new PublicationLoader(channel, resourceChannelId), numberOfDocuments: 0 };
+			publication = { loader: new PublicationFiles(channel, resourceChannelId), numberOfDocuments: 0 };
 			this.#publications.set(resourceChannelId, publication);
 		}
 		publication.numberOfDocuments++;

@@ -22,7 +22,7 @@ const requestTimeout = 10_000;
  * The resources of one publication. Its chapters link the same stylesheets and fonts, so these are fetched once
  * and kept until the last open document closes. Null stands for what could not be had.
  */
-export class PublicationLoader {
+export class PublicationFiles {
 	readonly #channel: PostMessageChannel;
 	readonly #channelId: number;
 	readonly #queue = new AsyncTaskQueue(maxRequestsInFlight);
