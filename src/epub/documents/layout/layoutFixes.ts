@@ -8,7 +8,7 @@ import {
 import { Logger } from "../../../core/logging/Logger.ts";
 import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
-import { capSideSpace } from "./capSideSpace.ts";
+import { capEndSpace, capSideSpace } from "./capSideSpace.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
 import { fixNegativeMargins } from "./fixNegativeMargins.ts";
@@ -33,6 +33,9 @@ export function fitDocumentIntoWidth(
 ): boolean {
 	const root = rootOf(document);
 	capSideSpace(document);
+	if (cut) {
+		capEndSpace(document);
+	}
 	fixNegativeMargins(document, negativeMarginSelectors);
 	return fitIntoWidth(root ? [root] : [], cut);
 }
