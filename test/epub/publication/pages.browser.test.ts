@@ -17,6 +17,13 @@ const paragraphs = (count: number) =>
 	);
 const chapter = `<script>var hidden;</script><h1>One</h1>${paragraphs(30).join("\n")}<ol><li>${paragraphs(9).join("</li><li>")}</li></ol>`;
 
+/** What is left of them gets nodes that the book doesn't have. */
+const cutParts = `<table>${Array.from(
+	{ length: 60 },
+	(_, row) =>
+		`<tr>${row % 7 ? "" : '<td rowspan="7">group</td>'}<td>${sentence(row)}</td><td>${row}</td></tr>`,
+).join("")}</table><details><summary>More</summary>${paragraphs(40).join("")}</details>`;
+
 let close = () => {};
 afterEach(() => {
 	close();
@@ -83,6 +90,7 @@ describe("the pages of a chapter", () => {
 	it.each([
 		["in a short chapter", chapter, false],
 		["with split texts", chapter, true],
+		["in rows and details that are cut", cutParts, false],
 		["far from the first page", chapter + paragraphs(300).join(""), false],
 	])("are found by the characters on them %s", async (_, body, enableTextSplit) => {
 		const options = { textSplitOptions: { enableTextSplit, maxTextNodeLength: 40 } };
@@ -112,6 +120,23 @@ describe("the pages of a chapter", () => {
 			expect(page?.getRangeContentLocation().contains(location), String(locator)).toBe(true);
 		}
 		iterator.destroy();
+	});
+
+	it("are filled, whatever room the chapter leaves above and below its text", async () => {
+		const body = paragraphs(30).join("").replaceAll("<p>", '<p style="margin: 0">');
+		const styled = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title>a</title><style>body { margin: 150px 0 }</style></head><body>${body}</body></html>`;
+		const { createIterator } = await openChapter(styled);
+		const room: number[][] = [];
+		for (const page of takeAll(await createIterator())) {
+			const { body: content, defaultView } = await show(page);
+			const { top, bottom } = content.getBoundingClientRect();
+			room.push([top, (defaultView?.innerHeight ?? 0) - bottom]);
+		}
+		const [first, second] = room;
+		expect(room.length).toBeGreaterThan(2);
+		expect(first?.[0]).toBeGreaterThan(50);
+		expect(second?.[0]).toBe(0);
+		expect(second?.[1]).toBeLessThan(70);
 	});
 
 	it("begin and end where the neighbours do, and know their place in the layout", async () => {

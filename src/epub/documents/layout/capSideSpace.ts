@@ -1,9 +1,12 @@
-import { rootOf } from "../../../core/dom/documentMembers.ts";
+import { rootOf, styleOf } from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
-import { computedStyleOf, readPixels, tryImportant, viewOf } from "./elementStyles.ts";
+import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
 
 /** Of the page's width, on each side. */
 const maxShare = 0.1;
+
+/** Of the page's height, above the first text of a chapter: a title may stand lower than a text. */
+const maxShareAboveStart = 0.2;
 
 /** Margins made for wide screens leave the text no room on a phone. */
 export function capSideSpace(document: Document): void {
@@ -13,6 +16,41 @@ export function capSideSpace(document: Document): void {
 			capSides(element as HTMLElement);
 		}
 	}
+}
+
+/**
+ * For documents that are cut into pages. Space above the body is for the chapter's first page, but that of the root
+ * element is on all of them. Below a text the page ends anyway.
+ */
+export function capEndSpace(document: Document): void {
+	const root = rootOf(document) as HTMLElement | null;
+	const contentRoot = contentRootOf(document) as HTMLElement | null;
+	if (contentRoot) {
+		capEnds(contentRoot, contentRoot === root ? maxShare : maxShareAboveStart);
+	}
+	if (root && root !== contentRoot) {
+		capEnds(root, maxShare);
+	}
+}
+
+function capEnds(element: HTMLElement, topShare: number): void {
+	const limit = viewOf(element).innerHeight * topShare;
+	const computed = computedStyleOf(element);
+	const margin = readPixels(computed.marginTop);
+	const padding = readPixels(computed.paddingTop);
+	const spaceBelow =
+		readPixels(computed.borderBottomWidth) > 0 ? ["margin-bottom"] : ["margin-bottom", "padding-bottom"];
+	const values = spaceBelow
+		.filter((name) => readPixels(computed.getPropertyValue(name)) > 0)
+		.map((name) => [name, "0"]);
+	if (margin + padding > limit) {
+		// Not as important: later pages take it away.
+		const style = styleOf(element);
+		const newMargin = Math.min(margin, limit);
+		style.setProperty("margin-top", `${newMargin}px`);
+		style.setProperty("padding-top", `${Math.min(padding, limit - newMargin)}px`);
+	}
+	setImportant(element, Object.fromEntries(values));
 }
 
 function capSides(element: HTMLElement): void {

@@ -1,5 +1,5 @@
 import { rootOf } from "../../../core/dom/documentMembers.ts";
-import { capSideSpace } from "./capSideSpace.ts";
+import { capEndSpace, capSideSpace } from "./capSideSpace.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
 import { fixNegativeMargins } from "./fixNegativeMargins.ts";
@@ -25,6 +25,9 @@ export function fitDocumentIntoWidth(
 ): boolean {
 	const root = rootOf(document);
 	capSideSpace(document);
+	if (cut) {
+		capEndSpace(document);
+	}
 	fixNegativeMargins(document, negativeMarginSelectors);
 	return fitIntoWidth(root ? [root] : [], cut);
 }

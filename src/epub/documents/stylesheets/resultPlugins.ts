@@ -45,6 +45,23 @@ export class AnimationExtractorPlugin implements IStylesheetPlugin {
 	}
 }
 
+export class CounterDetectorPlugin implements IStylesheetPlugin {
+	#selectors: readonly string[] = [];
+
+	/** They find all elements whose styles count or open quotes, and maybe others. */
+	getCountingSelectors(): readonly string[] {
+		return this.#selectors;
+	}
+
+	getPluginEntry(): IStylesheetPluginDescriptor {
+		return { name: "counterDetector", options: null };
+	}
+
+	handlePluginResult(result: unknown): void {
+		this.#selectors = (result as StylesheetPluginResults["counterDetector"]).countingSelectors;
+	}
+}
+
 export class FontLoaderPlugin implements IStylesheetPlugin {
 	readonly #inline: boolean;
 	readonly #defaultFontFamily: string | null;

@@ -8,6 +8,7 @@ import type {
 export interface StylesheetPluginOptions {
 	animationExtractor: null;
 	backgroundImageFilter: { jobId: number };
+	counterDetector: null;
 	/** The entries are the host's: texts of CSS. */
 	customCss: { cssBefore: readonly unknown[]; cssAfter: readonly unknown[] };
 	customPalette: IPaletteOptions;
@@ -58,6 +59,7 @@ export interface AnimationExtractorResult {
 /** What the worker answers for each plugin; the others answer nothing. */
 export interface StylesheetPluginResults {
 	animationExtractor: AnimationExtractorResult;
+	counterDetector: { countingSelectors: string[] };
 	fontLoader: { fontFamilyNames: string[] };
 	negativeMarginDetector: { negativeHorizontalMarginSelectors: string[] };
 	pageBackgroundGetter: { backgroundColor: string };

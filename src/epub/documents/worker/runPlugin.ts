@@ -8,6 +8,7 @@ import type { DocumentResources } from "./DocumentResources.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
 import { animationExtractor } from "./plugins/animationExtractor.ts";
 import { backgroundImageFilter } from "./plugins/backgroundImageFilter.ts";
+import { counterDetector } from "./plugins/counterDetector.ts";
 import { customPalette } from "./plugins/customPalette.ts";
 import {
 	customCss,
@@ -36,6 +37,7 @@ import type { StylesheetPlugin } from "./StylesheetPlugin.ts";
 const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	animationExtractor,
 	backgroundImageFilter,
+	counterDetector,
 	customCss,
 	customPalette,
 	defaultCss,
@@ -68,6 +70,7 @@ function createEmptyResults(): StylesheetPluginResults {
 			transitionDeclarations: [],
 			pauseAnimationDeclarationsIndexes: [],
 		},
+		counterDetector: { countingSelectors: [] },
 		fontLoader: { fontFamilyNames: [] },
 		negativeMarginDetector: { negativeHorizontalMarginSelectors: [] },
 		pageBackgroundGetter: { backgroundColor: "" },

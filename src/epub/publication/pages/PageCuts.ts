@@ -1,16 +1,18 @@
 import { type DomMutationRecord, DomMutationType, type DomPosition } from "../../contracts.ts";
 import { isDomPositionBeforePageBreak } from "../../documents/dom/domPositions.ts";
 import { mapDomPositionBackward, mapDomPositionForward } from "../../documents/dom/positionMapping.ts";
-import type { ReflowResult } from "../reflow/reflowTypes.ts";
+import { BreakContainerType, type ReflowResult } from "../reflow/reflowTypes.ts";
 
 /**
- * The cuts of a prepared chapter so far. Each page keeps at most two records of its own: all that was cut off
- * before it, and its end, counted in what was then left.
+ * The cuts of a prepared chapter so far. Each page keeps few records of its own: all that was cut off before it, what
+ * was put in for it, and its end, counted in what was then left.
  */
 export class PageCuts {
 	readonly #pages: (readonly DomMutationRecord[])[] = [];
 	/** All that is cut off by now; null before the first cut. */
 	#cutOff: DomMutationRecord | null = null;
+	/** What was put into the rest since. */
+	#inserted: readonly DomMutationRecord[] = [];
 	/** How many containers the last cut went through. */
 	#depth = 0;
 
@@ -19,8 +21,8 @@ export class PageCuts {
 	}
 
 	/** Notes the page that the result took off. Without a cut it took all that was left. */
-	addPage({ containerType, containerPath, breakOffset }: ReflowResult): void {
-		const before = this.#cutOff ? [this.#cutOff] : [];
+	addPage({ containerType, containerPath, breakOffset, insertedNodes }: ReflowResult): void {
+		const before = this.#cutOff ? [this.#cutOff, ...this.#inserted] : [];
 		if (containerType === null || breakOffset === null) {
 			this.#pages.push(before);
 			return;
@@ -32,6 +34,11 @@ export class PageCuts {
 			containerType,
 			...mapDomPositionBackward(cut, before),
 		};
+		this.#inserted = insertedNodes.map((node) => ({
+			type: DomMutationType.INSERT,
+			containerType: BreakContainerType.ELEMENT,
+			...node,
+		}));
 		this.#depth = containerPath.length;
 	}
 

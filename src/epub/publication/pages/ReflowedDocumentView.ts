@@ -22,6 +22,7 @@ import { loadFontsAhead } from "./loadFontsAhead.ts";
 /** Lays a chapter out in a hidden frame of one page's size, where it is then cut into pages. */
 export class ReflowedDocumentView extends IframeDocumentView {
 	readonly #fontFamilyNames: readonly string[];
+	readonly #countingSelector: string | null;
 	readonly #deferredContent: DeferredContent;
 	#isMitigated = false;
 	/** Raised at every load and removal: work begun under another number is stale. */
@@ -31,9 +32,11 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		processedDocument: IProcessedDocument,
 		locatorContext: IEpubLocatorContext,
 		fontFamilyNames: readonly string[],
+		countingSelectors: readonly string[],
 	) {
 		super(processedDocument, locatorContext);
 		this.#fontFamilyNames = fontFamilyNames;
+		this.#countingSelector = countingSelectors.filter(isSelector).join() || null;
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			processedDocument.getNegativeMarginSelectors() ?? [],
@@ -43,6 +46,11 @@ export class ReflowedDocumentView extends IframeDocumentView {
 
 	getDeferredContent(): DeferredContent {
 		return this.#deferredContent;
+	}
+
+	/** Finds the elements whose styles count or open quotes; null when there are none. */
+	getCountingSelector(): string | null {
+		return this.#countingSelector;
 	}
 
 	override configureIframe(iframe: HTMLIFrameElement): void {
@@ -134,5 +142,15 @@ export class ReflowedDocumentView extends IframeDocumentView {
 
 	#getPath(): string {
 		return this.processedDocument.getContentUrl().pathname;
+	}
+}
+
+/** Styles may have selectors that the browser doesn't know: it leaves out such rules. */
+function isSelector(text: string): boolean {
+	try {
+		document.createDocumentFragment().querySelector(text);
+		return true;
+	} catch {
+		return false;
 	}
 }

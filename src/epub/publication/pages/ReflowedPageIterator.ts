@@ -45,6 +45,8 @@ export interface LaidOutChapter {
 	/** Holds the frame. */
 	readonly host: HTMLElement;
 	readonly deferredContent: DeferredContent;
+	/** Finds the elements whose styles count or open quotes; null when there are none. */
+	readonly countingSelector: string | null;
 }
 
 /** Cuts a chapter into pages, each when it is asked for. */
@@ -79,7 +81,11 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		this.#locatorContext = locatorContext;
 		this.#options = options;
 		this.#storage = storage;
-		this.#remaining = new IframeReflowDocument(chapter.iframe, chapter.deferredContent);
+		this.#remaining = new IframeReflowDocument(
+			chapter.iframe,
+			chapter.deferredContent,
+			chapter.countingSelector,
+		);
 		const { contentDocument } = chapter.iframe;
 		const root = contentDocument && rootOf(contentDocument);
 		const contentRoot = contentDocument && contentRootOf(contentDocument);

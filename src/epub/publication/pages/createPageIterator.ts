@@ -40,7 +40,14 @@ export async function createPageIterator(
 			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 		}
 		return new ReflowedPageIterator(
-			{ processedDocument, renderable, iframe, host, deferredContent: view.getDeferredContent() },
+			{
+				processedDocument,
+				renderable,
+				iframe,
+				host,
+				deferredContent: view.getDeferredContent(),
+				countingSelector: view.getCountingSelector(),
+			},
 			tools.reflowEngineProvider.getReflowEngine(),
 			tools.locatorContext,
 			options,

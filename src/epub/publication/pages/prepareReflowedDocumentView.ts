@@ -10,7 +10,7 @@ import type { IProcessedDocument } from "../../documents/preparation/IProcessedD
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
 import { showsText } from "../../documents/preparation/showsText.ts";
 import { BackgroundImageFilterPlugin } from "../../documents/stylesheets/BackgroundImageFilterPlugin.ts";
-import { FontLoaderPlugin } from "../../documents/stylesheets/resultPlugins.ts";
+import { CounterDetectorPlugin, FontLoaderPlugin } from "../../documents/stylesheets/resultPlugins.ts";
 import {
 	DefaultReflowableCssPlugin,
 	FirstPseudoSelectorRewriterPlugin,
@@ -40,6 +40,8 @@ export async function prepareReflowedDocumentView(
 		!showsText(processedDocument.getSourceDocument()),
 	);
 
+	const counterDetector = new CounterDetectorPlugin();
+
 	await Promise.all([
 		processedDocument.processStylesheets({
 			scriptedView: isInline,
@@ -56,6 +58,7 @@ export async function prepareReflowedDocumentView(
 				new UrlLoaderPlugin(allowRemote, isInline),
 				fontLoader,
 			],
+			pass4Plugins: [counterDetector],
 		}),
 		processedDocument.transformDocument([
 			new ElementWhitelistProcessor(options.elementWhitelistOptions),
@@ -66,5 +69,10 @@ export async function prepareReflowedDocumentView(
 	]);
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();
-	return new ReflowedDocumentView(processedDocument, locatorContext, fontLoader.getFontFamilyNames());
+	return new ReflowedDocumentView(
+		processedDocument,
+		locatorContext,
+		fontLoader.getFontFamilyNames(),
+		counterDetector.getCountingSelectors(),
+	);
 }

@@ -8,10 +8,16 @@ export class IframeReflowDocument implements IReflowDocument {
 	#isConsumed = false;
 	readonly #iframe: HTMLIFrameElement;
 	readonly #continuation: IReflowContinuation | null;
+	readonly #countingSelector: string | null;
 
-	constructor(iframe: HTMLIFrameElement, continuation: IReflowContinuation | null = null) {
+	constructor(
+		iframe: HTMLIFrameElement,
+		continuation: IReflowContinuation | null = null,
+		countingSelector: string | null = null,
+	) {
 		this.#iframe = iframe;
 		this.#continuation = continuation;
+		this.#countingSelector = countingSelector;
 		this.#pageMeasurer = new IframePageMeasurer(iframe);
 	}
 
@@ -36,6 +42,10 @@ export class IframeReflowDocument implements IReflowDocument {
 
 	layOutMore(): boolean {
 		return this.#continuation?.layOutMore() ?? false;
+	}
+
+	getCountingSelector(): string | null {
+		return this.#countingSelector;
 	}
 
 	onAllContentConsumed(): void {

@@ -82,7 +82,7 @@ export class ReflowEngine {
 		}
 		for (const breakPoint of state.forcedBreakPoints) {
 			if (breakPoint.isValid()) {
-				return cutForcedPage(breakPoint, config);
+				return cutForcedPage(document, breakPoint, config);
 			}
 			if (breakPoint.markerElement) {
 				replaceMarker(breakPoint.markerElement, removedMarkerText);
@@ -96,7 +96,7 @@ export class ReflowEngine {
 		const evaluations = findUnforcedBreaks(state, config);
 		const [best] = evaluations;
 		return best
-			? cutUnforcedPage(best, evaluations, config)
+			? cutUnforcedPage(document, best, evaluations, config)
 			: cutEmergencyPage(document, rootScope, state, config);
 	}
 }

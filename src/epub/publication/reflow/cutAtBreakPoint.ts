@@ -11,21 +11,33 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
+import { completeRest, type Seam } from "./completeRest.ts";
+import { readPageCounters } from "./PageCounters.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
-import { BreakContainerType, type ReflowResult } from "./reflowTypes.ts";
+import { BreakContainerType, type IReflowDocument, type ReflowResult } from "./reflowTypes.ts";
 
-type Cut = Pick<ReflowResult, "containerType" | "containerPath" | "breakOffset" | "pageContent">;
+type Cut = Pick<
+	ReflowResult,
+	"containerType" | "containerPath" | "breakOffset" | "pageContent" | "insertedNodes"
+>;
 
 /**
  * Cuts the content in two. Every element that the break goes through gets a copy for the page, with what
  * stands before the break; the element itself keeps the rest.
  */
-export function cutAtBreakPoint(breakPoint: BreakPoint, config: ReflowEngineConfig): Cut {
+export function cutAtBreakPoint(
+	document: IReflowDocument,
+	breakPoint: BreakPoint,
+	config: ReflowEngineConfig,
+): Cut {
 	const { container, offset, rootScope } = breakPoint;
+	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
+	const seams: Seam[] = [];
 	const split = (element: Element, index: number) => {
 		const elementPiece = breakElement(element, index, config);
+		seams.unshift({ piece: elementPiece, rest: element });
 		if (element === justifiedBlock && isHtmlElement(elementPiece)) {
 			styleOf(elementPiece).setProperty("text-align-last", "justify");
 		}
@@ -51,6 +63,7 @@ export function cutAtBreakPoint(breakPoint: BreakPoint, config: ReflowEngineConf
 		node = parent;
 		parent = parentOf(node);
 	}
+	counters?.continueInRest();
 	const pageContent = createFragment(rootScope.element.ownerDocument);
 	pageContent.appendChild(piece);
 	return {
@@ -58,6 +71,7 @@ export function cutAtBreakPoint(breakPoint: BreakPoint, config: ReflowEngineConf
 		containerPath,
 		breakOffset: offset,
 		pageContent,
+		insertedNodes: completeRest(seams),
 	};
 }
 

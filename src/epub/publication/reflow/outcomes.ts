@@ -16,10 +16,14 @@ import type { RootScope } from "./scopes/RootScope.ts";
 import { shrinkMediaBefore } from "./shrinkMediaBefore.ts";
 
 /** The page ends where the book or the host demands it. */
-export function cutForcedPage(breakPoint: ForcedBreakPoint, config: ReflowEngineConfig): ReflowResult {
+export function cutForcedPage(
+	document: IReflowDocument,
+	breakPoint: ForcedBreakPoint,
+	config: ReflowEngineConfig,
+): ReflowResult {
 	const evaluation = evaluateBreakPoint(breakPoint, config);
 	const result = {
-		...cutEvaluatedPage(ReflowResultType.FORCED, evaluation, [evaluation], true, config),
+		...cutEvaluatedPage(ReflowResultType.FORCED, document, evaluation, [evaluation], true, config),
 		forcedBreak: breakPoint.forcedBreak,
 	};
 	if (breakPoint.markerElement) {
@@ -30,12 +34,13 @@ export function cutForcedPage(breakPoint: ForcedBreakPoint, config: ReflowEngine
 
 /** The page ends at the cheapest of the candidates, which come sorted. */
 export function cutUnforcedPage(
+	document: IReflowDocument,
 	best: BreakPointEvaluation,
 	evaluations: readonly BreakPointEvaluation[],
 	config: ReflowEngineConfig,
 ): ReflowResult {
 	const isShrinking = best.breakPoint.shrinkingEnabled;
-	return cutEvaluatedPage(ReflowResultType.UNFORCED, best, evaluations, isShrinking, config);
+	return cutEvaluatedPage(ReflowResultType.UNFORCED, document, best, evaluations, isShrinking, config);
 }
 
 /**
@@ -58,7 +63,7 @@ export function cutEmergencyPage(
 	const evaluation = evaluateBreakPoint(breakPoint, config);
 	const { shrinkAmountRequiredPx: required, shrinkAmountRegisteredPx: registered } = evaluation;
 	return {
-		...cutEvaluatedPage(ReflowResultType.EMERGENCY, evaluation, [evaluation], true, config),
+		...cutEvaluatedPage(ReflowResultType.EMERGENCY, document, evaluation, [evaluation], true, config),
 		pageShrinkFactor: Math.max(0, required - registered) / rootScope.getPageContentHeight(true),
 	};
 }
@@ -88,6 +93,7 @@ export function takeAllContent(
 		containerPath: [],
 		breakOffset: null,
 		pageContent,
+		insertedNodes: [],
 		forcedBreak: null,
 		candidateEvaluations: null,
 		shrunkElements,
@@ -100,6 +106,7 @@ export function takeAllContent(
 
 function cutEvaluatedPage(
 	type: ReflowResultType,
+	document: IReflowDocument,
 	evaluation: BreakPointEvaluation,
 	evaluations: readonly BreakPointEvaluation[],
 	isShrinking: boolean,
@@ -118,7 +125,7 @@ function cutEvaluatedPage(
 		: [];
 	return {
 		type,
-		...cutAtBreakPoint(breakPoint, config),
+		...cutAtBreakPoint(document, breakPoint, config),
 		forcedBreak: null,
 		candidateEvaluations,
 		shrunkElements,

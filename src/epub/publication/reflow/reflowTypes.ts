@@ -28,6 +28,8 @@ export interface IReflowDocument {
 	getLastNode(): Node | null;
 	/** A run came to the last node before its page was full. Answers whether there is more now. */
 	layOutMore(): boolean;
+	/** Finds the elements whose styles count or open quotes; null when there are none. */
+	getCountingSelector(): string | null;
 	/** A run took all that was left as one page: from now on the document is empty. */
 	onAllContentConsumed(): void;
 }
@@ -98,6 +100,12 @@ export interface ShrunkElement {
 	maxShrinkAmount: number;
 }
 
+/** Its place, in child indexes from the content root. */
+export interface InsertedNode {
+	readonly path: readonly number[];
+	readonly offset: number;
+}
+
 /** One page and how it was found. */
 export interface ReflowResult {
 	type: ReflowResultType;
@@ -108,6 +116,8 @@ export interface ReflowResult {
 	breakOffset: number | null;
 	/** Holds one element: the piece of the content root that makes the page. */
 	pageContent: DocumentFragment;
+	/** What the rest of the content needs and the book doesn't have there, outer and earlier ones first. */
+	insertedNodes: readonly InsertedNode[];
 	forcedBreak: ForcedBreakInfo | null;
 	candidateEvaluations: BreakPointEvaluationRecord[] | null;
 	shrunkElements: ShrunkElement[];

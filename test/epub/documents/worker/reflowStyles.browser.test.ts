@@ -51,6 +51,18 @@ it("hides the seams of a paragraph that goes on from the page before", async () 
 	expect(read("#next", "font-size", "::first-letter")).toBe("50px");
 });
 
+it("writes what styles add to an element only at its start and end", async () => {
+	const read = await show(
+		`p::before {content: "a"} p::after {content: "b"}`,
+		`<body><p id=first data-lumestra-fragmented-at-end>a<p id=last data-lumestra-fragmented-at-start>b`,
+		[{ name: "defaultReflowableCss", options: { removeTopMarginsOnFragmentedElements: false } }],
+	);
+	const contents = ["#first", "#last"].flatMap((selector) =>
+		["::before", "::after"].map((pseudo) => read(selector, "content", pseudo)),
+	);
+	expect(contents).toEqual(['"a"', "none", "none", '"b"']);
+});
+
 it("keeps the document as high as its content", async () => {
 	const read = await show(
 		"html, body {height: 100%; overflow: hidden; column-count: 2; -webkit-writing-mode: vertical-rl}",

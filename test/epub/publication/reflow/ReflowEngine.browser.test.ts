@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { ReflowEngineErrorType } from "../../../../src/epub/publication/reflow/ReflowEngineError.ts";
 import { ReflowResultType } from "../../../../src/epub/publication/reflow/reflowTypes.ts";
-import { cutPages, findFaults, openPageFrame, ownStyles, textsOf } from "./pageFrame.ts";
+import { cutPages, findFaults, openPageFrame, ownStyles, showCutPage, textsOf } from "./pageFrame.ts";
 
 const lines = (count: number, style = "", start = 100) =>
 	`<p class="lines" style="${style}">${Array.from({ length: count }, (_, line) => start + line).join(" ")}</p>`;
@@ -220,6 +220,56 @@ describe("what a page end splits", () => {
 		expect(texts.length).toBe(4);
 		expect(texts[0]).toMatch(/109side$/);
 		expect(texts.at(-1)).toMatch(/169last$/);
+	});
+
+	it.each([
+		["between rows", 2, "td"],
+		["through rows higher than a page", 40, '[data-column="4"]'],
+	])("keeps the columns of a table whose cells span rows, %s", async (_, height, cells) => {
+		const cell = (column: number, attributes = "", text = String(column)) =>
+			`<td data-column="${column}" ${attributes}>${text}</td>`;
+		const group = `<tr>${cell(0, 'rowspan="5"')}${cell(1)}${cell(2, 'rowspan="3" colspan="2"')}${cell(4, "", lines(height))}</tr>
+			<tr>${cell(1)}${cell(4)}</tr><tr>${cell(1)}${cell(4)}</tr>
+			<tr>${cell(1)}${cell(2)}${cell(3)}${cell(4)}</tr><tr>${cell(1, 'colspan="4"')}</tr>`;
+		const styles = `${ownStyles} table { border-spacing: 0; table-layout: fixed; width: 350px } td { height: 50px; padding: 0 }`;
+		const frame = await openPageFrame(`<table><tbody>${group.repeat(6)}</tbody></table>`, styles, 330);
+		const pages = cutPages(frame);
+		expect(pages.length).toBeGreaterThan(4);
+		for (const page of pages) {
+			const body = showCutPage(frame, page);
+			for (const shown of body.querySelectorAll<HTMLElement>(cells)) {
+				expect(shown.offsetLeft, shown.outerHTML).toBe(Number(shown.dataset.column) * 70);
+			}
+		}
+	});
+
+	it("counts on, in counters that nest and that siblings share", async () => {
+		// A sign for each number, so that a number can be read from the room that it takes.
+		const styles = `${ownStyles}
+			@counter-style tally { system: symbolic; symbols: "x"; suffix: "" }
+			ol { list-style: none; padding: 0; counter-reset: item } li { counter-increment: item }
+			h2 { counter-reset: figure 2 } .figure::before { counter-increment: figure; content: counter(figure, tally) }
+			li::before { content: counters(item, "", tally) } li::before, .figure::before { font: 10px/20px monospace }`;
+		const item = (number: number, content = "") =>
+			`<li><b data-number="${number}">item</b>${lines(6)}${content}</li>`;
+		const list = `<ol>${repeat(5, (index) => item(index + 1, `<ol>${repeat(3, (inner) => item(index + inner + 2))}</ol>`))}</ol>`;
+		const figures = repeat(
+			9,
+			(index) => `<p class="figure"><b data-number="${index + 3}">it</b></p>${lines(9)}`,
+		);
+		const frame = await openPageFrame(`${list}<h2>A</h2>${figures}<h2>B</h2>${figures}`, styles, 330);
+		const sign = (body: HTMLElement) => body.querySelector<HTMLElement>("b")?.offsetLeft ?? 0;
+		const width = sign(frame.contentDocument?.body as HTMLElement);
+		const pages = cutPages(frame, undefined, 'ol, li, h2, .figure, [style*="counter-"]');
+		expect(pages.length).toBeGreaterThan(12);
+		const numbers = pages.flatMap((page) =>
+			Array.from(showCutPage(frame, page).querySelectorAll<HTMLElement>("b"), (text) => [
+				Math.round(text.offsetLeft / width),
+				Number(text.dataset.number),
+			]),
+		);
+		expect(numbers.length).toBe(38);
+		expect(numbers.map(([shown]) => shown)).toEqual(numbers.map(([, meant]) => meant));
 	});
 });
 

@@ -47,9 +47,13 @@ export async function openPageFrame(
 }
 
 /** Cuts all pages of the frame's chapter. */
-export function cutPages(frame: HTMLIFrameElement, plugins?: PluginOptions): ReflowResult[] {
+export function cutPages(
+	frame: HTMLIFrameElement,
+	plugins?: PluginOptions,
+	countingSelector?: string,
+): ReflowResult[] {
 	const engine = new ReflowEngineProvider(plugins).getReflowEngine();
-	const chapter = new IframeReflowDocument(frame);
+	const chapter = new IframeReflowDocument(frame, null, countingSelector);
 	const pages: ReflowResult[] = [];
 	for (let page = engine.runReflow(chapter); page; page = engine.runReflow(chapter)) {
 		pages.push(page);
@@ -60,6 +64,13 @@ export function cutPages(frame: HTMLIFrameElement, plugins?: PluginOptions): Ref
 /** The text of each page, white space in one form. */
 export function textsOf(pages: readonly ReflowResult[]): string[] {
 	return pages.map(({ pageContent }) => (pageContent.textContent ?? "").replace(/\s+/g, " ").trim());
+}
+
+/** Shows a page in the frame that it was cut from. */
+export function showCutPage(frame: HTMLIFrameElement, { pageContent }: ReflowResult): HTMLElement {
+	const page = frame.contentDocument as Document;
+	page.body.replaceWith(page.importNode(pageContent.firstElementChild as Element, true));
+	return page.body;
 }
 
 /**

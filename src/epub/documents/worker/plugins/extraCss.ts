@@ -41,8 +41,11 @@ export const defaultReflowableCss: StylesheetPlugin<"defaultReflowableCss"> = (s
 	const noMargin = options.removeTopMarginsOnFragmentedElements ? "; margin-top: 0 !important" : "";
 	styles.addAfter(`
 		body ${start} {padding-top: 0 !important; border-top-width: 0 !important${noMargin}}
+		body${start} {padding-top: 0 !important; border-top-width: 0 !important; margin-top: 0 !important}
 		${indented} {text-indent: 0 !important}
-		body ${end} {padding-bottom: 0 !important; border-bottom-width: 0 !important}
+		body${end}, body ${end} {padding-bottom: 0 !important; border-bottom-width: 0 !important}
+		${start}::before, ${start}::marker, ${end}::after {content: none !important}
+		body${start}::before {content: var(--lumestra-open-quotes, none) !important; position: absolute !important}
 	`);
 };
 

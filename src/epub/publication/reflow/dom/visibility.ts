@@ -1,5 +1,6 @@
 import {
 	boxOf,
+	hasAttribute,
 	isElement,
 	isText,
 	localNameOf,
@@ -9,6 +10,12 @@ import {
 import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
 
 // Whether a reader sees something of a node is decided here, and nowhere else in the cutting of pages.
+
+/**
+ * Marks what a cut put in only to keep the rest in shape. A page that ended behind it would show nothing, and so would all
+ * that follow.
+ */
+export const insertedAttribute = "data-lumestra-inserted";
 
 interface Size {
 	width: number;
@@ -31,10 +38,11 @@ export function hasArea({ width, height }: Size): boolean {
 /** A block of no width or height still shows floats and text that stick out of it. */
 export function isBoxVisible(element: Element, box: Size): boolean {
 	return (
-		hasArea(box) ||
-		(scrollWidthOf(element) > 0 &&
-			scrollHeightOf(element) > 0 &&
-			computedStyleOf(element).overflowY === "visible")
+		!hasAttribute(element, insertedAttribute) &&
+		(hasArea(box) ||
+			(scrollWidthOf(element) > 0 &&
+				scrollHeightOf(element) > 0 &&
+				computedStyleOf(element).overflowY === "visible"))
 	);
 }
 

@@ -31,6 +31,15 @@ export function getItemNumber(list: Element, childIndex: number): number {
 	return number;
 }
 
+/** Styles may number a list that has no start of its own. An item that is cut keeps its number in both lists. */
+export function continueItemNumbers(listBefore: Element, list: Element, isItemCut: boolean): void {
+	const item = Array.from(list.children).find(isListItem);
+	if (item && readInteger(item, "value") === null) {
+		const end = listBefore.childNodes.length;
+		item.setAttribute("value", String(getItemNumber(listBefore, isItemCut ? end - 1 : end)));
+	}
+}
+
 function readInteger(element: Element, attribute: string): number | null {
 	const value = Number.parseInt(element.getAttribute(attribute) ?? "", 10);
 	return Number.isNaN(value) ? null : value;
