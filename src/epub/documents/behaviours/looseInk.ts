@@ -2,6 +2,7 @@ import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectU
 
 /** Of the small copy that is looked at. Its proportions don't matter. */
 const side = 64;
+const firstSide = side * 4;
 /** Of the light of white: what gives less can hardly be told from a dark page. */
 const leastLight = 0.1;
 /** Of all that can be seen: a label below a drawing has more, the round corners of a photograph have less. */
@@ -13,14 +14,18 @@ export async function hasLooseInk(picture: Blob | string): Promise<boolean> {
 	if (!context) {
 		return false;
 	}
-	context.canvas.width = side;
-	context.canvas.height = side;
-	// Else thin lines fall between the pixels.
+	context.canvas.width = firstSide;
+	context.canvas.height = firstSide;
 	context.imageSmoothingQuality = "high";
+	context.globalCompositeOperation = "copy";
 	const copy = typeof picture === "string" ? await loadImage(picture) : await loadCopy(picture);
-	context.drawImage(copy, 0, 0, side, side);
+	context.drawImage(copy, 0, 0, firstSide, firstSide);
 	if ("close" in copy) {
 		copy.close();
+	}
+	// By halves: at one go thin lines fall between the pixels in WebKit.
+	for (let from = firstSide; from > side; from /= 2) {
+		context.drawImage(context.canvas, 0, 0, from, from, 0, 0, from / 2, from / 2);
 	}
 	return isInkLoose(context.getImageData(0, 0, side, side).data);
 }
@@ -29,8 +34,8 @@ async function loadCopy(picture: Blob): Promise<HTMLImageElement | ImageBitmap> 
 	try {
 		// Decodes large pictures beside the page's thread.
 		return await createImageBitmap(picture, {
-			resizeWidth: side,
-			resizeHeight: side,
+			resizeWidth: firstSide,
+			resizeHeight: firstSide,
 			resizeQuality: "medium",
 		});
 	} catch {
