@@ -28,10 +28,13 @@ import { findIndivisible } from "./findIndivisible.ts";
 const styleAttribute = "data-lumestra-deferred-style";
 /** They load while the frame does, since the cutting can't wait for them. */
 const loadingElements = "img, video, object, embed";
-/** About ten pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
-const defaultStretchLength = 15_000;
-/** Shorter chapters, in stretches, are laid out at once. */
-const fewStretches = 3;
+/** A few pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
+const defaultStretchLength = 6000;
+/** The reader waits for the first stretch, and for nothing behind it. */
+const firstShare = 1 / 2;
+/** So much text tells how high the rest is. Chapters of a few times the length are measured whole. */
+const sampleLength = 15_000;
+const fewSamples = 3;
 /**
  * Blocks up to this part of a stretch come whole, others bit by bit. A long paragraph is laid out anew for each page
  * that is cut from it, so the less there is of it, the better.
@@ -52,7 +55,9 @@ export class DeferredContent implements IReflowContinuation {
 	/** Of all text that isn't laid out. */
 	#length = 0;
 	#wholeLength = 0;
-	#heightPerCharacter: number | null = null;
+	#contentRoot: Element | null = null;
+	/** Of all that is or was laid out, cut off or not. */
+	#laidOutHeight = 0;
 
 	/**
 	 * Takes the far content out of a chapter that isn't written yet, but for what the selectors name: that has to be
@@ -74,7 +79,7 @@ export class DeferredContent implements IReflowContinuation {
 			return;
 		}
 		this.#wholeLength = textLengthOf(contentRoot);
-		if (this.#wholeLength < stretchLength * fewStretches) {
+		if (this.#wholeLength < stretchLength) {
 			return;
 		}
 		// Books may have the attribute too.
@@ -82,7 +87,7 @@ export class DeferredContent implements IReflowContinuation {
 			removeAttribute(element, deferredAttribute);
 		}
 		const presentElements = findWithAncestors(contentRoot, [loadingElements, ...measuredSelectors]);
-		const deferral = new BlockDeferral(stretchLength, this.#longest, presentElements);
+		const deferral = new BlockDeferral(stretchLength * firstShare, this.#longest, presentElements);
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);
 		if (!this.isEmpty()) {
@@ -94,11 +99,29 @@ export class DeferredContent implements IReflowContinuation {
 		return this.#blocks.length === 0;
 	}
 
-	/** The height of all content that is left, as if the text that isn't laid out were like the first that was. */
-	estimateHeight(contentRoot: Element): number {
-		const { scrollHeight } = contentRoot;
-		this.#heightPerCharacter ??= scrollHeight / Math.max(this.#wholeLength - this.#length, 1);
-		return scrollHeight + this.#length * this.#heightPerCharacter;
+	/** To be called when nothing but a cut changes heights any more. */
+	startMeasuring(contentRoot: Element): void {
+		this.#contentRoot = contentRoot;
+		this.#laidOutHeight = contentRoot.scrollHeight;
+	}
+
+	/** The heights of what was cut off and of what is left, as if the text that isn't laid out were like that which is. */
+	measure(): { cutOff: number; left: number } {
+		const scrollHeight = this.#contentRoot?.scrollHeight ?? 0;
+		const heightPerCharacter = this.#laidOutHeight / Math.max(this.#wholeLength - this.#length, 1);
+		return {
+			cutOff: this.#laidOutHeight - scrollHeight,
+			left: scrollHeight + this.#length * heightPerCharacter,
+		};
+	}
+
+	/** Lays out what it takes to tell the height of the chapter well. */
+	layOutSample(): void {
+		const isShort = this.#wholeLength < sampleLength * fewSamples;
+		const missing = isShort ? Number.POSITIVE_INFINITY : sampleLength - (this.#wholeLength - this.#length);
+		if (missing > 0) {
+			this.#layOutMore(missing);
+		}
 	}
 
 	/** Goes on with the document that the frame made of the written chapter. */
@@ -108,7 +131,7 @@ export class DeferredContent implements IReflowContinuation {
 			const node = elements[index];
 			return node && block.kind === "element" ? { ...block, node } : [];
 		});
-		this.#layOut(this.#stretchLength - (this.#wholeLength - this.#length));
+		this.#layOut(this.#stretchLength * firstShare - (this.#wholeLength - this.#length));
 	}
 
 	/** Hides what was there only to be measured. */
@@ -129,11 +152,17 @@ export class DeferredContent implements IReflowContinuation {
 	}
 
 	layOutMore(): boolean {
-		const isMore = !this.isEmpty();
-		if (isMore) {
-			this.#onLaidOut(this.#layOut(this.#stretchLength));
+		return this.#layOutMore(this.#stretchLength);
+	}
+
+	#layOutMore(length: number): boolean {
+		if (this.isEmpty()) {
+			return false;
 		}
-		return isMore;
+		const heightBefore = this.#contentRoot?.scrollHeight ?? 0;
+		this.#onLaidOut(this.#layOut(length));
+		this.#laidOutHeight += (this.#contentRoot?.scrollHeight ?? 0) - heightBefore;
+		return true;
 	}
 
 	/** Answers the elements that got content. */

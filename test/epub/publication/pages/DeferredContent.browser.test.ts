@@ -38,7 +38,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 		content.hideMeasured();
 	}
 	const engine = new ReflowEngineProvider().getReflowEngine();
-	const remaining = new IframeReflowDocument(frame, content);
+	const remaining = new IframeReflowDocument(frame, content, "[data-counts]");
 	const pages: string[] = [];
 	for (let page = engine.runReflow(remaining); page; page = engine.runReflow(remaining)) {
 		pages.push(new XMLSerializer().serializeToString(page.pageContent));
@@ -61,6 +61,12 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 		"styles that count siblings",
 		`<style>p:last-child, h2:only-of-type, p:nth-last-child(20) { padding: 30px } div:only-child { margin: 50px }</style>
 		<div><h2>One</h2>${paragraphs(40)}</div><div>${paragraphs(20)}<h2>Two</h2></div>`,
+	],
+	[
+		"styles that count across page ends",
+		`<style>div[data-counts] { counter-reset: line } p[data-counts] { counter-increment: line }
+		p[data-counts]::before { content: counter(line) open-quote } p:nth-of-type(7n)::after { content: close-quote }</style>
+		${`<div data-counts="">${paragraphs(25).replace(/<p>/g, '<p data-counts="">')}</div>`.repeat(3)}`,
 	],
 	["pictures", paragraphs(60).replace(/(\d*[07]) /g, `$1 ${picture}`)],
 	[
