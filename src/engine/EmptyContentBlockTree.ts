@@ -1,4 +1,4 @@
-import type { IContentBlock, IContentBlockTree } from "./contracts/content.ts";
+import type { IContentBlock, IContentBlockTree, ITextLayout } from "./contracts/content.ts";
 import type { IReaderDocument } from "./contracts/publication.ts";
 
 /**
@@ -13,6 +13,10 @@ export class EmptyContentBlockTree implements IContentBlockTree {
 	}
 
 	destroy(): void {}
+
+	async fetchTextLayout(): Promise<ITextLayout> {
+		return { describe: () => ({ asides: [], isContinuation: false }) };
+	}
 
 	getContentBlockById(): null {
 		return null;

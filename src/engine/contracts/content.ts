@@ -116,8 +116,39 @@ export interface IContentBlock {
 	toSerializableData(options?: ContentBlockDataOptions): unknown;
 }
 
+/** In the text of a block. */
+export interface TextStretch {
+	readonly start: number;
+	/** Exclusive. */
+	readonly end: number;
+}
+
+/**
+ * A stretch of a block's text that is not part of what a reader reads there: the reading over a word, what isn't
+ * displayed, or a hyphen that only a line's end put there.
+ */
+export interface TextAside extends TextStretch {
+	readonly kind: "READING" | "HIDDEN" | "HYPHEN";
+	/** What a reading stands over, if it is in the same block. */
+	readonly word?: TextStretch | undefined;
+}
+
+export interface BlockTextLayout {
+	/** In the order of the text; none touches the one before it, unless their kinds differ. */
+	readonly asides: readonly TextAside[];
+	/** Whether the text goes on where that of the block before it ended: with the same word, perhaps. */
+	readonly isContinuation: boolean;
+}
+
+/** Tells how the texts of a document's blocks read on its page. */
+export interface ITextLayout {
+	/** Of a text block. */
+	describe(block: IContentBlock): BlockTextLayout;
+}
+
 export interface IContentBlockTree {
 	destroy(): void;
+	fetchTextLayout(): Promise<ITextLayout>;
 	getContentBlockById(id: number): IContentBlock | null;
 	/** The top-level blocks. */
 	getContentBlocks(): readonly IContentBlock[];

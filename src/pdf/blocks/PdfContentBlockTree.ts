@@ -1,16 +1,19 @@
 import type { ContentBlockDataOptions, IContentBlockTree } from "../../engine/contracts/content.ts";
-import type { PdfTextContent } from "../library/pdfLibraryTypes.ts";
+import type { PdfTextContent, PdfTextItem } from "../library/pdfLibraryTypes.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import type { PageBox } from "../page/pageGeometry.ts";
 import { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
+import { PdfTextLayout } from "./PdfTextLayout.ts";
 
 /** The texts of one page, in the order in which the file draws them. */
 export class PdfContentBlockTree implements IContentBlockTree {
 	readonly #readerDocument: PdfReaderDocument;
 	readonly #blocks: readonly PdfTextContentBlock[];
+	readonly #items: readonly PdfTextItem[];
 
 	constructor(readerDocument: PdfReaderDocument, textContent: PdfTextContent, { rotate, view }: PageBox) {
 		this.#readerDocument = readerDocument;
+		this.#items = textContent.items;
 		this.#blocks = textContent.items.map((item, id) => {
 			const isVertical = textContent.styles[item.fontName]?.vertical ?? false;
 			return new PdfTextContentBlock(this, id, item, isVertical, { rotate, view });
@@ -18,6 +21,10 @@ export class PdfContentBlockTree implements IContentBlockTree {
 	}
 
 	destroy(): void {}
+
+	async fetchTextLayout(): Promise<PdfTextLayout> {
+		return new PdfTextLayout(this.#items);
+	}
 
 	getContentBlockById(id: number): PdfTextContentBlock | null {
 		return this.#blocks[id] ?? null;

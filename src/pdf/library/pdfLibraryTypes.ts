@@ -12,9 +12,11 @@ export interface PdfViewport {
 	convertToViewportPoint(x: number, y: number): readonly number[];
 }
 
-/** A run of text in one font. Line ends come as items without text. */
+/** A run of text in one font. Line ends and gaps may come as items of their own, without text or with a blank. */
 export interface PdfTextItem {
 	readonly str: string;
+	/** Whether a line ends behind it. */
+	readonly hasEOL?: boolean | undefined;
 	readonly dir: string;
 	readonly fontName: string;
 	/** The fifth and sixth number are the place where the text begins. */

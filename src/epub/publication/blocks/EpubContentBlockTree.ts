@@ -8,6 +8,7 @@ import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
 import { getDocumentEnd } from "../locations/locationsInDocument.ts";
 import type { ContentBlockHeader } from "./contentBlockHeaders.ts";
 import { EpubContentBlock } from "./EpubContentBlock.ts";
+import { EpubTextLayout } from "./EpubTextLayout.ts";
 import { compareNodePaths, type NodePath } from "./nodePaths.ts";
 
 /** The blocks of one document. Each is made once, when somebody asks for it. */
@@ -20,6 +21,7 @@ export class EpubContentBlockTree implements IContentBlockTree {
 	/** Locations are counted from there, blocks from the document element. */
 	readonly #contentRootPath: NodePath;
 	#topBlocks: readonly EpubContentBlock[] | null = null;
+	#textLayout: Promise<EpubTextLayout> | null = null;
 
 	/** Takes the document as the publication has it, and the headers made from it. */
 	constructor(
@@ -41,6 +43,13 @@ export class EpubContentBlockTree implements IContentBlockTree {
 	destroy(): void {
 		this.#blocks.clear();
 		this.#topBlocks = null;
+		this.#textLayout = null;
+	}
+
+	/** The stylesheets of a document are read once. */
+	fetchTextLayout(): Promise<EpubTextLayout> {
+		this.#textLayout ??= this.#createTextLayout();
+		return this.#textLayout;
 	}
 
 	getContentBlockById(id: number): EpubContentBlock | null {
@@ -93,6 +102,10 @@ export class EpubContentBlockTree implements IContentBlockTree {
 			end && this.#toContentPosition(end),
 			this,
 		);
+	}
+
+	async #createTextLayout(): Promise<EpubTextLayout> {
+		return new EpubTextLayout(this.#sourceDocument, this.#headers, []);
 	}
 
 	/** The nearest end of the content for places around it, such as those of a block that is the whole body. */
