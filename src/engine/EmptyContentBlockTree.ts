@@ -1,4 +1,4 @@
-import type { IContentBlock, IContentBlockTree, ITextLayout } from "./contracts/content.ts";
+import type { IContentBlock, IContentBlockTree, IContentLocation, ITextLayout } from "./contracts/content.ts";
 import type { IReaderDocument } from "./contracts/publication.ts";
 
 /**
@@ -10,6 +10,11 @@ export class EmptyContentBlockTree implements IContentBlockTree {
 
 	constructor(readerDocument: IReaderDocument) {
 		this.#readerDocument = readerDocument;
+	}
+
+	/** Without texts, all places in the document are its start. */
+	createTextLocation(): IContentLocation {
+		return this.#readerDocument.getContentLocation();
 	}
 
 	destroy(): void {}

@@ -129,24 +129,32 @@ export interface TextStretch {
  */
 export interface TextAside extends TextStretch {
 	readonly kind: "READING" | "HIDDEN" | "HYPHEN";
-	/** What a reading stands over, if it is in the same block. */
-	readonly word?: TextStretch | undefined;
+}
+
+/** Between two characters of a block's text. */
+export interface TextPoint {
+	readonly block: IContentBlock;
+	readonly offset: number;
 }
 
 export interface BlockTextLayout {
-	/** In the order of the text; none touches the one before it, unless their kinds differ. */
+	/** In the order of the text, none over another. */
 	readonly asides: readonly TextAside[];
+	/** What readings stand over, in order. */
+	readonly wordsWithReadings?: readonly TextStretch[] | undefined;
 	/** Whether the text goes on where that of the block before it ended: with the same word, perhaps. */
 	readonly isContinuation: boolean;
 }
 
 /** Tells how the texts of a document's blocks read on its page. */
 export interface ITextLayout {
-	/** Of a text block. */
+	/** Of a block with a text. What isn't displayed at all is one aside. */
 	describe(block: IContentBlock): BlockTextLayout;
 }
 
 export interface IContentBlockTree {
+	/** Of the characters between two points. They may lie in different blocks, the first one before the other. */
+	createTextLocation(start: TextPoint, end: TextPoint): IContentLocation;
 	destroy(): void;
 	fetchTextLayout(): Promise<ITextLayout>;
 	getContentBlockById(id: number): IContentBlock | null;

@@ -251,13 +251,11 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		const resolved = ReadingSystemUtils.isUnresolvedContentLocation(location)
 			? await location.resolve()
 			: location;
-		const rect = resolved instanceof PdfContentLocation ? this.#places.getRect(resolved) : null;
-		return rect
-			? {
-					collapsed: rect.width === 0 || rect.height === 0,
-					rects: [new DOMRect(rect.x, rect.y, rect.width, rect.height)],
-				}
-			: { collapsed: false, rects: [] };
+		const rects = resolved instanceof PdfContentLocation ? this.#places.getRects(resolved) : [];
+		return {
+			collapsed: rects.length > 0 && rects.every(({ width, height }) => width === 0 || height === 0),
+			rects: rects.map(({ x, y, width, height }) => new DOMRect(x, y, width, height)),
+		};
 	}
 
 	async fetchRectsForVisibleContent(location: IContentLocation): Promise<VisibleContentRects> {

@@ -18,6 +18,7 @@ import type {
 } from "../../../engine/contracts/content.ts";
 import { inlineElements } from "../../documents/dom/inlineElements.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
+import { noTypeIndex } from "./blockElements.ts";
 import type { ContentBlockHeader } from "./contentBlockHeaders.ts";
 import { findNode, walkNodes } from "./nodePaths.ts";
 
@@ -31,48 +32,22 @@ const furtherInlineElements: ReadonlySet<string> = new Set(
 	),
 );
 
-/** Their text is there for programs, or for readers without the right one. */
-const hiddenElements =
-	"[hidden], rp, annotation, annotation-xml, canvas, datalist, defs, desc, metadata, noembed, noframes, template";
+const kindsByName: ReadonlyMap<string, ElementKind> = new Map([
+	["rt", "READING"],
+	// Words without readings stand in such elements, too, but seldom.
+	["ruby", "WORD"],
+	// What these hold is there for programs, or for readers without a better one.
+	..."rp annotation annotation-xml canvas datalist defs desc metadata noembed noframes template"
+		.split(" ")
+		.map((name) => [name, "HIDDEN"] as const),
+]);
+
+const kindSelector = Array.from(kindsByName.keys()).join();
+
+const softHyphen = "\u00ad";
 
 /** `Node.DOCUMENT_POSITION_FOLLOWING`. */
 const followingNode = 4;
-
-/** Finds the asides of a block while its texts are passed. */
-class AsideList {
-	readonly asides: TextAside[] = [];
-	#offset = 0;
-	/** The last one that still has no reading. */
-	#word: TextStretch | null = null;
-
-	addText(text: string, kind: ElementKind): void {
-		const start = this.#offset;
-		this.#offset += text.length;
-		if (kind === "READING" || kind === "HIDDEN") {
-			this.#add(kind, start, this.#offset);
-			return;
-		}
-		if (kind === "WORD") {
-			this.#word = { start: this.#word?.end === start ? this.#word.start : start, end: this.#offset };
-		}
-		for (let index = text.indexOf("\u00ad"); index >= 0; index = text.indexOf("\u00ad", index + 1)) {
-			this.#add("HYPHEN", start + index, start + index + 1);
-		}
-	}
-
-	#add(kind: TextAside["kind"], start: number, end: number): void {
-		const last = this.asides[this.asides.length - 1];
-		if (last?.kind === kind && last.end === start) {
-			this.asides[this.asides.length - 1] = { ...last, end };
-		} else if (start < end) {
-			const word = kind === "READING" ? this.#word : null;
-			this.asides.push(word ? { kind, start, end, word } : { kind, start, end });
-		}
-		if (kind === "READING") {
-			this.#word = null;
-		}
-	}
-}
 
 /** How the blocks of one document read on its pages. */
 export class EpubTextLayout implements ITextLayout {
@@ -86,10 +61,10 @@ export class EpubTextLayout implements ITextLayout {
 	constructor(document: Document, headers: readonly ContentBlockHeader[], undisplayed: Iterable<Element>) {
 		this.#document = document;
 		this.#headers = headers;
-		for (const element of findAllInDocument(document, "ruby, rt")) {
-			this.#kinds.set(element, localNameOf(element) === "rt" ? "READING" : "WORD");
+		for (const element of findAllInDocument(document, kindSelector)) {
+			this.#kinds.set(element, kindsByName.get(localNameOf(element)) ?? null);
 		}
-		for (const element of [...findAllInDocument(document, hiddenElements), ...undisplayed]) {
+		for (const element of undisplayed) {
 			this.#kinds.set(element, "HIDDEN");
 		}
 		this.#isPlain = this.#kinds.size === 0;
@@ -98,24 +73,44 @@ export class EpubTextLayout implements ITextLayout {
 	describe(block: IContentBlock): BlockTextLayout {
 		const header = this.#headers[block.getId()];
 		if (header?.blockClass !== ContentBlockClass.TEXT) {
-			return { asides: [], isContinuation: false };
+			const isHidden = header && this.#getKind(findNode(this.#document, header.pathStart)) === "HIDDEN";
+			const end = block.getTextContent().length;
+			return { asides: isHidden ? [{ kind: "HIDDEN", start: 0, end }] : [], isContinuation: false };
 		}
-		const isPlain = this.#isPlain && !block.getTextContent().includes("\u00ad");
-		return { asides: isPlain ? [] : this.#findAsides(header), isContinuation: this.#isContinuation(header) };
+		const isContinuation = this.#isContinuation(header);
+		return this.#isPlain && !block.getTextContent().includes(softHyphen)
+			? { asides: [], isContinuation }
+			: { ...this.#readTexts(header), isContinuation };
 	}
 
-	#findAsides({ endPath, pathStart }: ContentBlockHeader): TextAside[] {
-		const asides = new AsideList();
+	#readTexts({ endPath, pathStart }: ContentBlockHeader) {
+		const asides: TextAside[] = [];
+		const wordsWithReadings: TextStretch[] = [];
 		const first = findNode(this.#document, pathStart);
 		const last = findNode(this.#document, endPath);
+		let start = 0;
+		const readText = (text: string, kind: ElementKind) => {
+			const end = start + text.length;
+			if (kind === "READING" || kind === "HIDDEN") {
+				asides.push({ kind, start, end });
+			} else {
+				for (let index = text.indexOf(softHyphen); index >= 0; index = text.indexOf(softHyphen, index + 1)) {
+					asides.push({ kind: "HYPHEN", start: start + index, end: start + index + 1 });
+				}
+			}
+			if (kind === "WORD") {
+				wordsWithReadings.push({ start, end });
+			}
+			start = end;
+		};
 		if (first && last) {
 			walkNodes(first, pathStart, last, (node) => {
-				if (isText(node)) {
-					asides.addText(node.data, this.#getKind(parentOf(node)));
+				if (isText(node) && node.data) {
+					readText(node.data, this.#getKind(parentOf(node)));
 				}
 			});
 		}
-		return asides.asides;
+		return { asides, wordsWithReadings };
 	}
 
 	/** What is hidden stays so inside a reading, and readings in what is hidden are so too. */
@@ -139,7 +134,8 @@ export class EpubTextLayout implements ITextLayout {
 		while (previous?.blockClass === ContentBlockClass.CONTAINER) {
 			previous = this.#headers[previous.id - 1];
 		}
-		if (previous?.blockClass !== ContentBlockClass.TEXT) {
+		// Headings and paragraphs begin a line.
+		if (previous?.blockClass !== ContentBlockClass.TEXT || header.typeIndex !== noTypeIndex) {
 			return false;
 		}
 		const end = findNode(this.#document, previous.endPath);
