@@ -148,7 +148,7 @@ export interface BlockTextLayout {
 
 /** Tells how the texts of a document's blocks read on its page. */
 export interface ITextLayout {
-	/** Of a text block. */
+	/** Of a block with a text. What isn't displayed at all is one aside. */
 	describe(block: IContentBlock): BlockTextLayout;
 }
 

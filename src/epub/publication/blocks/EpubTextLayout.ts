@@ -73,7 +73,9 @@ export class EpubTextLayout implements ITextLayout {
 	describe(block: IContentBlock): BlockTextLayout {
 		const header = this.#headers[block.getId()];
 		if (header?.blockClass !== ContentBlockClass.TEXT) {
-			return { asides: [], isContinuation: false };
+			const isHidden = header && this.#getKind(findNode(this.#document, header.pathStart)) === "HIDDEN";
+			const end = block.getTextContent().length;
+			return { asides: isHidden ? [{ kind: "HIDDEN", start: 0, end }] : [], isContinuation: false };
 		}
 		const isContinuation = this.#isContinuation(header);
 		return this.#isPlain && !block.getTextContent().includes(softHyphen)

@@ -82,6 +82,7 @@ describe("the blocks of a document", () => {
 			"<ol hidden=''><li>a</li></ol><p>b<span style='display: none'>c<b>d</b></span></p>",
 			"[HIDDEN a] b[HIDDEN c][HIDDEN d]",
 		],
+		["<p hidden=''><img alt='a'/></p><img alt='b'/>c", "[HIDDEN ] c"],
 		["<p class='x'>a</p><p class='x y'>b</p><p class='x' id='z'>c</p><p class='w'>d</p>", "[HIDDEN a] b c d"],
 		[
 			"<p class='v'>a</p><p class='v' style='display: block'>b</p><p class='u'>c</p>",
@@ -110,8 +111,9 @@ describe("the blocks of a document", () => {
 		let written = "";
 		for (const { blockClass, id } of tree?.getHeaders() ?? []) {
 			const block = tree?.getContentBlockById(id);
-			if (block && layout && blockClass === "TEXT") {
-				const { asides, isContinuation, wordsWithReadings = [] } = layout.describe(block);
+			const described = block && layout?.describe(block);
+			if (described && (blockClass === "TEXT" || (blockClass === "MEDIA" && described.asides.length > 0))) {
+				const { asides, isContinuation, wordsWithReadings = [] } = described;
 				const signs = [
 					...wordsWithReadings.flatMap(({ end, start }) => [[start, "*"] as const, [end, "*"] as const]),
 					...asides.flatMap(({ end, kind, start }) => [[start, `[${kind} `] as const, [end, "]"] as const]),
