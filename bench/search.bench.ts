@@ -7,12 +7,15 @@ export const close = closeReaders;
 
 const slowdown = 4;
 
-/** Looks for "the" in the whole book, on a slow phone: the first hits, all hits, and all once more. */
+/** Frequent in English and in made-up words. */
+const wordPart = "ee";
+
+/** Looks for it in the whole book, on a slow phone: the first hits, all others, and all once more. */
 async function measureSearch(book: Uint8Array) {
 	return withReader(
 		book,
 		({ page }) =>
-			page.evaluate(async () => {
+			page.evaluate(async (queryString) => {
 				const { bookHost, devHost } = window;
 				const { readerPublication } = await bookHost.open(window.book);
 				await window.untilSettled();
@@ -26,7 +29,7 @@ async function measureSearch(book: Uint8Array) {
 				new PerformanceObserver((list) => {
 					longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
 				}).observe({ type: "longtask" });
-				devHost.notify(channel, "ISearchCreateTextQueryNotification", { queryId: 1, queryString: "the" });
+				devHost.notify(channel, "ISearchCreateTextQueryNotification", { queryId: 1, queryString });
 				const execute = async (amount: number | null) => {
 					const searchResultIteratorId = 1;
 					devHost.notify(channel, "ISearchExecuteQueryNotification", {
@@ -45,7 +48,7 @@ async function measureSearch(book: Uint8Array) {
 				const first = await execute(10);
 				const all = await execute(null);
 				return { all, first, longestTask, again: await execute(null) };
-			}),
+			}, wordPart),
 		slowdown,
 	);
 }
@@ -73,8 +76,10 @@ export const benchmarks: Benchmark[] = [
 	{
 		name: "Long search, text doubled",
 		async run() {
-			const search = async (length: number) =>
-				(await measureSearch(createBook({ chapters: [createNovel(length).text] }))).all.time;
+			const search = async (length: number) => {
+				const { all, first } = await measureSearch(createBook({ chapters: [createNovel(length).text] }));
+				return first.time + all.time;
+			};
 			const single = await search(600_000);
 			return [{ value: (await search(1_200_000)) / single, unit: "times", limit: 2.2 }];
 		},

@@ -1,5 +1,5 @@
 // Writes dist/: the reader page with classic scripts beside it, nothing fetched from elsewhere.
-import { cpSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { buildPaymentPages } from "./buildPayment.mjs";
@@ -18,6 +18,7 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 	const scripts = [
 		{ in: join(root, "src/bridge/main.ts"), out: "reader" },
 		{ in: join(root, "src/pdf/library/main.ts"), out: "pdf" },
+		{ in: join(root, "src/pdf/library/takeWorker.ts"), out: "pdf/worker" },
 	];
 	await build({
 		entryPoints: scripts,
@@ -29,10 +30,10 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 		sourcemap: minify ? false : "linked",
 		legalComments: "none",
 		logLevel: "warning",
-		loader: { ".bcmap": "binary", ".pfb": "binary", ".ttf": "binary", ".wasm": "binary" },
 		define: privateOrigin ? { LUMESTRA_PRIVATE_ORIGIN: JSON.stringify(privateOrigin) } : {},
 		plugins: [scriptTextForEsbuild],
 	});
+	writePdfFiles(join(folder, "pdf"));
 	for (const name of ["reader.html", "reader.css"]) {
 		cpSync(join(root, "src/bridge", name), join(folder, name));
 	}
@@ -40,6 +41,25 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 		refuseLookbehind(join(folder, `${out}.js`));
 	}
 	return folder;
+}
+
+/**
+ * Character maps, fonts and decoders that few PDFs need: each a script of its own, since a page from a custom scheme
+ * can't fetch files.
+ */
+function writePdfFiles(folder) {
+	const library = join(root, "node_modules/pdfjs-dist");
+	for (const kind of ["cmaps", "standard_fonts", "wasm"]) {
+		mkdirSync(join(folder, kind), { recursive: true });
+		for (const file of readdirSync(join(library, kind))) {
+			if (/\.(bcmap|pfb|ttf|wasm)$/.test(file)) {
+				const name = file.replace(".bcmap", "");
+				const text = readFileSync(join(library, kind, file), "base64");
+				const script = `lumestraPdfFiles[${JSON.stringify(`pdf/${kind}/${name}`)}]="${text}";\n`;
+				writeFileSync(join(folder, kind, `${name}.js`), script);
+			}
+		}
+	}
 }
 
 /** One lookbehind anywhere keeps Safari before 16.4 from reading the whole script. */

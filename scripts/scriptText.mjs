@@ -1,5 +1,6 @@
 import { dirname, join } from "node:path";
 import { build } from "esbuild";
+import { flatPageTrees } from "./flatPageTrees.mjs";
 
 export const browserFloor = ["chrome90", "safari15"];
 
@@ -13,6 +14,7 @@ export async function bundleScript(entry, minify, options = {}) {
 		minify,
 		write: false,
 		logLevel: "warning",
+		plugins: [flatPageTrees],
 		...options,
 	});
 	return result.outputFiles[0].text;

@@ -45,6 +45,11 @@ export const browserCommands = {
 		});
 	},
 
+	/** Always of the whole window: pictures of elements in frames come out black. */
+	__vitest_takeScreenshot: async ({ webkit }) => ({
+		buffer: Buffer.from(await webkit.send("GET", "/screenshot"), "base64"),
+	}),
+
 	__vitest_cleanup: () => {},
 };
 

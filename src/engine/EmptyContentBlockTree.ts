@@ -1,4 +1,4 @@
-import type { IContentBlock, IContentBlockTree } from "./contracts/content.ts";
+import type { IContentBlock, IContentBlockTree, IContentLocation, ITextLayout } from "./contracts/content.ts";
 import type { IReaderDocument } from "./contracts/publication.ts";
 
 /**
@@ -12,7 +12,16 @@ export class EmptyContentBlockTree implements IContentBlockTree {
 		this.#readerDocument = readerDocument;
 	}
 
+	/** Without texts, all places in the document are its start. */
+	createTextLocation(): IContentLocation {
+		return this.#readerDocument.getContentLocation();
+	}
+
 	destroy(): void {}
+
+	async fetchTextLayout(): Promise<ITextLayout> {
+		return { describe: () => ({ asides: [], isContinuation: false }) };
+	}
 
 	getContentBlockById(): null {
 		return null;

@@ -10,12 +10,14 @@ import type { PdfContentDocument } from "./PdfContentDocument.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "./PdfFormatAdapterError.ts";
 import type { PdfPageProxyManager } from "./PdfPageProxyManager.ts";
 import type { PdfReaderPublication } from "./PdfReaderPublication.ts";
+import type { DrawingOrder } from "./page/DrawingOrder.ts";
 import { PdfRenderableDocument } from "./page/PdfRenderableDocument.ts";
 import { getPageSize, getShownPageSize } from "./page/pageGeometry.ts";
 
 /** What all reader documents of a publication share. */
 export interface PdfReaderDocumentParts {
 	document: PdfDocumentProxy;
+	order: DrawingOrder;
 	pages: PdfPageProxyManager;
 	readerPublication: PdfReaderPublication;
 	spine: readonly PdfReaderDocument[];
@@ -39,12 +41,13 @@ export class PdfReaderDocument implements IReaderDocument {
 
 	/** The page holds the library's page object until it is destroyed. */
 	async createRenderableDocument(context: IRenderableDocumentContext): Promise<PdfRenderableDocument> {
-		const { document, pages, spine } = this.#parts;
+		const { document, order, pages, spine } = this.#parts;
 		const page = await pages.acquire(this.#contentDocument.getPageNumber());
 		try {
 			return new PdfRenderableDocument({
 				context,
 				document,
+				order,
 				page,
 				rangeContentLocation: await this.fetchContentLocationForEntireDocument(),
 				readerDocument: this,

@@ -27,6 +27,7 @@ import { PdfFragmentSelectorParser } from "./PdfFragmentSelectorParser.ts";
 import { PdfPageProxyManager } from "./PdfPageProxyManager.ts";
 import type { PdfPublication } from "./PdfPublication.ts";
 import { PdfReaderDocument } from "./PdfReaderDocument.ts";
+import { DrawingOrder } from "./page/DrawingOrder.ts";
 import { createDefaultPdfOptions, type IPdfReaderPublicationOptions } from "./pdfOptions.ts";
 
 type GivenOptions = OptionsPatch<IPdfReaderPublicationOptions>;
@@ -63,7 +64,13 @@ export class PdfReaderPublication implements IReaderPublication {
 		const document = publication._getPdfDocumentProxy();
 		const spine: PdfReaderDocument[] = [];
 		this.#spine = spine;
-		const parts = { document, pages: new PdfPageProxyManager(document), readerPublication: this, spine };
+		const parts = {
+			document,
+			order: new DrawingOrder(),
+			pages: new PdfPageProxyManager(document),
+			readerPublication: this,
+			spine,
+		};
 		for (const contentDocument of publication.getSpine()) {
 			spine.push(new PdfReaderDocument(contentDocument, spine.length, parts));
 		}

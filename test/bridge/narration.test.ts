@@ -87,6 +87,8 @@ it("plays a book's narration: sentences light up, also at night, pages follow, a
 			const sentence = frame?.contentDocument?.querySelector(".-epub-media-overlay-active");
 			return sentence && getComputedStyle(sentence).backgroundColor;
 		});
+	// By day too, though the book has no style for it.
+	expect(await readBackground()).toMatch(/^rgba\(255, /);
 	await tab.evaluate(() => window.bookHost.setLook(1, "night"));
 	await expect.poll(readBackground, { timeout: 10_000 }).toBe("rgba(138, 180, 248, 0.35)");
 

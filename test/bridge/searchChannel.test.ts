@@ -23,7 +23,10 @@ const view = {
 beforeEach(() => {
 	bridge = RecordingBridge.install();
 	log.mockClear();
-	const publication = { getSpine: () => documents } as unknown as IReaderPublication;
+	const publication = {
+		getReadingSystemEngine: () => ({ getReaderViews: () => [] }),
+		getSpine: () => documents,
+	} as unknown as IReaderPublication;
 	documents = ["a one", "b", "a two"].map((text, index) =>
 		Object.assign(createSearchedDocument([text], index), { getReaderPublication: () => publication }),
 	);
@@ -75,7 +78,7 @@ it("gives the hits of a query as the host asks for them", async () => {
 	expect(await request("Next", {})).toEqual({
 		type: "ISearchIteratorNextResponse",
 		item: {
-			locator: "0:0+1",
+			locator: "0:0-1",
 			matchingText: "a",
 			readerDocumentIndexInSpine: 0,
 			textAfter: " one",

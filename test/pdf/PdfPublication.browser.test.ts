@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it } from "vitest";
+import { fetchDestinationPageIndex } from "../../src/pdf/location/PdfPagePosition.ts";
 import type { PdfPublication } from "../../src/pdf/PdfPublication.ts";
 import { createPdf } from "../support/createPdf.ts";
 import { openPdf } from "../support/openPdf.ts";
@@ -72,6 +73,30 @@ describe("A PDF file", () => {
 		const { items } = await page.getTextContent();
 		expect(items.length).toBeGreaterThan(2999);
 		expect(failures).toBe(1);
+	});
+
+	it("of thousands of pages is read where it is opened, not as a whole", async () => {
+		const pages = Array.from({ length: 4000 }, (_, index) => ({
+			texts: [{ ...text, text: `Page ${index}` }],
+		}));
+		const large = createPdf({ pages, outline: [{ title: "Middle", target: 2000 }] });
+		let bytesRead = 0;
+		publication = await openPdf(large, null, {
+			intercept: (start, end) => {
+				bytesRead += end - start;
+				return undefined;
+			},
+		});
+		const document = publication._getPdfDocumentProxy();
+		const readText = async (index: number) => {
+			const page = await document.getPage(index + 1);
+			return (await page.getTextContent()).items[0]?.str;
+		};
+		expect(await readText(0)).toBe("Page 0");
+		const [entry] = (await document.getOutline()) ?? [];
+		expect(await fetchDestinationPageIndex(document, entry?.dest ?? null)).toBe(2000);
+		expect(await readText(2000)).toBe("Page 2000");
+		expect(bytesRead).toBeLessThan(large.length / 2);
 	});
 
 	it("asks for its password", async () => {

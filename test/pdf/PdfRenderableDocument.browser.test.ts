@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { page as browserPage } from "vitest/browser";
 import { Logger } from "../../src/core/logging/Logger.ts";
 import { ContentDocumentFlowMode } from "../../src/core/publication/enumerations.ts";
 import type { EngineEvent } from "../../src/engine/events/EngineEvent.ts";
@@ -69,6 +70,18 @@ const getShownWidths = () =>
 		.filter(({ style }) => style.visibility !== "hidden")
 		.map((canvas) => canvas.width);
 
+/** On the screen: the pixels of a canvas can be right and nobody sees them. */
+async function countDarkPixels(): Promise<number> {
+	const picture = new Image();
+	picture.src = `data:image/png;base64,${await browserPage.screenshot({ save: false })}`;
+	await picture.decode();
+	const { width, height } = picture;
+	const context = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d");
+	context?.drawImage(picture, 0, 0);
+	const pixels = new Uint32Array(context?.getImageData(0, 0, width, height).data.buffer ?? []);
+	return pixels.filter((pixel) => (pixel & 0xff) < 100).length;
+}
+
 const zoom = (scale: number) => view.set("activeTransform", { scale, x: 0, y: 0 } as never);
 
 describe("The picture of a PDF page", () => {
@@ -133,6 +146,49 @@ describe("The picture of a PDF page", () => {
 		expect(other.querySelector("canvas")).toBe(canvas);
 		await waitUntilDrawn();
 		expect(getFrameDocument().body.textContent).toContain("The lamp");
+	});
+
+	it("is seen again when it comes back into the page", async () => {
+		const place = document.createElement("div");
+		place.style.cssText = "position: fixed; inset: 0; z-index: 1; background: white";
+		document.body.append(place);
+		const show = () => {
+			page.renderTo(place);
+			page.setVisible(true);
+		};
+		// Each step shows a picture that was on the screen before.
+		const steps = [show, () => page.remove(), show, () => zoom(2), () => zoom(1), () => zoom(2)];
+		const isSeen: boolean[] = [];
+		for (const step of steps) {
+			step();
+			if (page.getTargetElement()) {
+				await waitUntilDrawn();
+			}
+			isSeen.push((await countDarkPixels()) > 100);
+		}
+		place.remove();
+		expect(isSeen).toEqual([true, false, true, true, true, true]);
+	});
+
+	it("is announced while the reader waits for it, and drawn before those of other pages", async () => {
+		page.destroy();
+		const [first, second] = opened.reader.getSpine();
+		const open = async (readerDocument: typeof first) =>
+			(await readerDocument?.createRenderableDocument(view.context)) as PdfRenderableDocument;
+		page = await open(first);
+		page.setRenderingPaused(true);
+		page.renderTo(opened.element);
+		page.setVisible(true);
+		const other = await open(second);
+		other.renderTo(opened.element);
+		const getLoader = () => opened.element.querySelector(".lumestra-loader");
+		await expect.poll(getLoader).not.toBeNull();
+		expect(other.isRenderingCompleted()).toBe(false);
+		page.setRenderingPaused(false);
+		await waitUntilDrawn();
+		expect(getLoader()).toBeNull();
+		await expect.poll(() => other.isRenderingCompleted()).toBe(true);
+		other.destroy();
 	});
 });
 

@@ -1,6 +1,7 @@
 /// <reference types="vite/client" />
 import { describe, expect, it } from "vitest";
 import { ReadingSystemEngine } from "../../src/engine/ReadingSystemEngine.ts";
+import { SegmentContentRange } from "../../src/engine/syncmedia/SegmentContentRange.ts";
 import { SyncMediaTimelinePosition } from "../../src/engine/timelines/SyncMediaTimelinePosition.ts";
 import { PdfReaderPublication } from "../../src/pdf/PdfReaderPublication.ts";
 import { createPdf } from "../support/createPdf.ts";
@@ -44,6 +45,23 @@ it("reads a PDF aloud from any place of a page", async () => {
 	const page = await publication.getSpine()[0]?.fetchContentLocationForEntireDocument();
 	const { end, start } = await timeline.fetchTimelineRange(page ?? "");
 	expect([start, end].map((position) => position.getSegmentIndex())).toEqual([0, 3]);
+});
+
+it("knows where a sentence stands whichever way it runs", async () => {
+	const angles = [0, 90, 180, 270];
+	const texts = angles.map((angle, index) => ({ text: "Lighthouse", x: 300, y: 100 + 200 * index, angle }));
+	const { timeline } = await openTimeline(createPdf({ pages: [{ texts }] }));
+	const ranges = new SegmentContentRange(timeline);
+	const covered = await Promise.all(
+		angles.map(async (_, index) => {
+			const middle = (timeline.getSegments()[index]?.getApproximateDurationMs() ?? 0) / 2;
+			const location = await timeline.fetchContentLocation(
+				new SyncMediaTimelinePosition(timeline, index, middle),
+			);
+			return (await ranges.fetch(index))?.contains(location);
+		}),
+	);
+	expect(covered).toEqual([true, true, true, true]);
 });
 
 const files = import.meta.glob<string>(

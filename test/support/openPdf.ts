@@ -1,4 +1,5 @@
 import type { createPdfLibrary } from "../../src/pdf/library/createPdfLibrary.ts";
+import { startWorker } from "../../src/pdf/library/startWorker.ts";
 import workerScript from "../../src/pdf/library/worker.ts?script";
 import { PdfPublication, type PdfPublicationOptions } from "../../src/pdf/PdfPublication.ts";
 import libraryScript from "./pdfLibraryEntry.ts?script";
@@ -12,10 +13,13 @@ function installLibrary(): void {
 		script.textContent = libraryScript;
 		document.head.append(script);
 		const create = (window as unknown as { createPdfLibrary: typeof createPdfLibrary }).createPdfLibrary;
-		window.lumestraPdfLibrary = create(workerScript, async (kind, name) => {
-			const response = await fetch(`/node_modules/pdfjs-dist/${kind}/${name}${extensions[kind]}`);
-			return new Uint8Array(await response.arrayBuffer());
-		});
+		window.lumestraPdfLibrary = create(
+			() => startWorker(workerScript),
+			async (kind, name) => {
+				const response = await fetch(`/node_modules/pdfjs-dist/${kind}/${name}${extensions[kind]}`);
+				return new Uint8Array(await response.arrayBuffer());
+			},
+		);
 	}
 }
 

@@ -1,3 +1,4 @@
+import { elementIndexOf } from "../../core/dom/childIndexOf.ts";
 import {
 	childElementsOf,
 	childNodesOf,
@@ -7,7 +8,6 @@ import {
 	nodeNameOf,
 	nodeTypeOf,
 	parentOf,
-	previousElementSiblingOf,
 	previousSiblingOf,
 } from "../../core/dom/documentMembers.ts";
 import { EpubCfiError, EpubCfiErrorType } from "./EpubCfiError.ts";
@@ -94,22 +94,14 @@ function createCharacterOffset(characterOffset: number): IEpubCfiCharacterOffset
 }
 
 function countElementsBefore(node: Node): number {
-	let count = 0;
-	for (let element = findElementBefore(node); element; element = previousElementSiblingOf(element)) {
-		count++;
-	}
-	return count;
-}
-
-function findElementBefore(node: Node): Element | null {
 	if (isElement(node)) {
-		return previousElementSiblingOf(node);
+		return elementIndexOf(node);
 	}
 	let before: Node | null = previousSiblingOf(node);
 	while (before && !isElement(before)) {
 		before = previousSiblingOf(before);
 	}
-	return before;
+	return before ? elementIndexOf(before) + 1 : 0;
 }
 
 /** Neighbouring text nodes count as one text, and comments between them as nothing. */

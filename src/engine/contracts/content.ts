@@ -116,8 +116,47 @@ export interface IContentBlock {
 	toSerializableData(options?: ContentBlockDataOptions): unknown;
 }
 
+/** In the text of a block. */
+export interface TextStretch {
+	readonly start: number;
+	/** Exclusive. */
+	readonly end: number;
+}
+
+/**
+ * A stretch of a block's text that is not part of what a reader reads there: the reading over a word, what isn't
+ * displayed, or a hyphen that only a line's end put there.
+ */
+export interface TextAside extends TextStretch {
+	readonly kind: "READING" | "HIDDEN" | "HYPHEN";
+}
+
+/** Between two characters of a block's text. */
+export interface TextPoint {
+	readonly block: IContentBlock;
+	readonly offset: number;
+}
+
+export interface BlockTextLayout {
+	/** In the order of the text, none over another. */
+	readonly asides: readonly TextAside[];
+	/** What readings stand over, in order. */
+	readonly wordsWithReadings?: readonly TextStretch[] | undefined;
+	/** Whether the text goes on where that of the block before it ended: with the same word, perhaps. */
+	readonly isContinuation: boolean;
+}
+
+/** Tells how the texts of a document's blocks read on its page. */
+export interface ITextLayout {
+	/** Of a block with a text. What isn't displayed at all is one aside. */
+	describe(block: IContentBlock): BlockTextLayout;
+}
+
 export interface IContentBlockTree {
+	/** Of the characters between two points. They may lie in different blocks, the first one before the other. */
+	createTextLocation(start: TextPoint, end: TextPoint): IContentLocation;
 	destroy(): void;
+	fetchTextLayout(): Promise<ITextLayout>;
 	getContentBlockById(id: number): IContentBlock | null;
 	/** The top-level blocks. */
 	getContentBlocks(): readonly IContentBlock[];

@@ -1,120 +1,120 @@
-import { binarySearch } from "../../core/collections/binarySearch.ts";
 import { ContentBlockClass } from "../../core/readingsystem/contentBlockEnumerations.ts";
-import { TextSearchResultExpandMode } from "../../core/readingsystem/searchEnumerations.ts";
-import { isWhitespace } from "../../core/text/whitespace.ts";
 import { TreeNodeWalker } from "../../core/util/TreeNodeWalker.ts";
-import type { IContentBlock, IContentBlockTree, IContentLocation } from "../contracts/content.ts";
-import { pauseForPage } from "./pauseForPage.ts";
-import type { ITextSearchResultOptions } from "./textSearchOptions.ts";
+import type {
+	BlockTextLayout,
+	IContentBlock,
+	IContentBlockTree,
+	ITextLayout,
+	TextPoint,
+	TextStretch,
+} from "../contracts/content.ts";
+import type { StepwiseWork } from "../support/BackgroundWork.ts";
+import { RunningText } from "./RunningText.ts";
 
-const separator = " ";
-
-/** The texts of a document's blocks, joined to one. */
-export class SearchedText {
+export interface TextMatch {
 	readonly text: string;
-	readonly #blocks: readonly IContentBlock[];
-	/** Where each block begins. */
-	readonly #starts: readonly number[];
+	readonly startPoint: TextPoint;
+	readonly endPoint: TextPoint;
+	/** Where it stands in the shown text. */
+	readonly place: TextStretch;
+}
 
-	constructor(blocks: readonly IContentBlock[], texts: readonly string[]) {
-		this.text = texts.join(separator);
-		this.#blocks = blocks;
-		let start = 0;
-		this.#starts = texts.map((text) => {
-			const own = start;
-			start += text.length + separator.length;
-			return own;
-		});
-	}
+/** The texts of a document's blocks as they are read on its pages. */
+export class SearchedText {
+	readonly shown = new RunningText();
+	/** Has readings in place of the words below them. Empty in documents without any. */
+	readonly #spoken = new RunningText();
+	/** Whether words go on in the next line behind a hyphen. */
+	#hasLineHyphens = false;
 
-	static async read(tree: IContentBlockTree): Promise<SearchedText> {
+	static *read(tree: IContentBlockTree, layout: ITextLayout): StepwiseWork<SearchedText> {
+		const searched = new SearchedText();
 		const blocks: IContentBlock[] = [];
-		const texts: string[] = [];
+		let hasReadings = false;
 		const walker = new TreeNodeWalker(tree.getContentBlocks());
 		while (walker.hasNext()) {
 			const block = walker.next();
 			if (block.getBlockClass() === ContentBlockClass.TEXT) {
+				const described = layout.describe(block);
+				searched.#appendShown(block, described);
+				hasReadings ||= described.asides.some(({ kind }) => kind === "READING");
 				blocks.push(block);
-				texts.push(block.getTextContent());
-				await pauseForPage();
+				yield;
 			}
 		}
-		return new SearchedText(blocks, texts);
-	}
-
-	/** Of the blocks that a stretch touches. */
-	getBlocks(start: number, end: number): IContentBlock[] {
-		return this.#blocks.slice(this.#findBlock(start), this.#findBlock(end) + 1);
-	}
-
-	getContentLocation(start: number, end: number): IContentLocation | null {
-		const first = this.#findBlock(start);
-		const last = this.#findBlock(end);
-		if (first === last) {
-			return this.#locate(first, start, end - start);
+		for (const block of hasReadings ? blocks : []) {
+			searched.#appendSpoken(block, layout.describe(block));
+			yield;
 		}
-		const endLocation = this.#locate(last, end, 0);
-		return endLocation && (this.#locate(first, start, 0)?.createRangeTo(endLocation) ?? null);
+		return searched;
 	}
 
-	getTextBefore(start: number, options: ITextSearchResultOptions): string {
-		const from = start - options.numberOfCharactersBefore;
-		return this.text.slice(Math.max(0, this.#expandBackwards(from, options.expandMode)), start);
+	hasLineHyphens(): boolean {
+		return this.#hasLineHyphens;
 	}
 
-	getTextAfter(end: number, options: ITextSearchResultOptions): string {
-		const to = end + options.numberOfCharactersAfter;
-		return this.text.slice(end, this.#expandForwards(to, options.expandMode));
-	}
-
-	#expandBackwards(from: number, mode: TextSearchResultExpandMode): number {
-		if (from <= 0) {
-			return 0;
-		}
-		if (mode === TextSearchResultExpandMode.EXPAND_TO_CONTENT_BLOCK_BOUNDARY) {
-			return this.#starts[this.#findBlock(from)] ?? 0;
-		}
-		let bound = from;
-		if (mode === TextSearchResultExpandMode.EXPAND_TO_WORD_BOUNDARY) {
-			while (bound > 0 && !isWhitespace(this.text.charCodeAt(bound))) {
-				bound--;
+	/** In the order of the shown text. */
+	*findMatches(pattern: RegExp): Generator<TextMatch> {
+		const spokenMatches = this.#findSpokenMatches(pattern);
+		let spoken = spokenMatches.next();
+		for (const match of findIn(this.shown, pattern)) {
+			while (!spoken.done && spoken.value.place.start <= match.place.start) {
+				yield spoken.value;
+				spoken = spokenMatches.next();
 			}
-			return bound === 0 && !isWhitespace(this.text.charCodeAt(0)) ? 0 : bound + 1;
+			yield match;
 		}
-		return isInsidePair(this.text, bound) ? bound - 1 : bound;
+		while (!spoken.done) {
+			yield spoken.value;
+			spoken = spokenMatches.next();
+		}
 	}
 
-	#expandForwards(to: number, mode: TextSearchResultExpandMode): number {
-		const { length } = this.text;
-		if (to >= length) {
-			return length;
-		}
-		if (mode === TextSearchResultExpandMode.EXPAND_TO_CONTENT_BLOCK_BOUNDARY) {
-			const next = this.#starts[this.#findBlock(to) + 1];
-			return next === undefined ? length : next - separator.length;
-		}
-		let bound = to;
-		if (mode === TextSearchResultExpandMode.EXPAND_TO_WORD_BOUNDARY) {
-			while (bound < length && !isWhitespace(this.text.charCodeAt(bound))) {
-				bound++;
+	/** Only those that hold a reading: the others are found in the shown text, too. */
+	*#findSpokenMatches(pattern: RegExp): Generator<TextMatch, undefined> {
+		for (const match of findIn(this.#spoken, pattern)) {
+			const start = this.shown.findPlace(match.startPoint);
+			const end = Math.max(this.shown.findPlace(match.endPoint), start);
+			if (this.shown.text.slice(start, end) !== match.text) {
+				yield { ...match, place: { start, end } };
 			}
-			return bound;
 		}
-		return isInsidePair(this.text, bound) ? bound + 1 : bound;
 	}
 
-	#locate(blockIndex: number, offset: number, length: number): IContentLocation | null {
-		const start = this.#starts[blockIndex] ?? 0;
-		return this.#blocks[blockIndex]?.getContentLocation(offset - start, length) ?? null;
+	#appendShown(block: IContentBlock, { asides, isContinuation }: BlockTextLayout): void {
+		const text = block.getTextContent();
+		if (!isContinuation) {
+			this.shown.appendGap();
+		}
+		this.shown.append(block, text, asides);
+		const last = asides[asides.length - 1];
+		if (last?.kind === "HYPHEN" && text.charAt(last.start) !== "\u00ad") {
+			this.shown.appendLineHyphen();
+			this.#hasLineHyphens = true;
+		}
 	}
 
-	/** The last one that begins at or before the offset. */
-	#findBlock(offset: number): number {
-		return binarySearch(this.#starts.length, (index) => offset - (this.#starts[index] ?? 0), "before");
+	#appendSpoken(
+		block: IContentBlock,
+		{ asides, isContinuation, wordsWithReadings = [] }: BlockTextLayout,
+	): void {
+		if (!isContinuation) {
+			this.#spoken.appendGap();
+		}
+		const others = asides.filter(({ kind }) => kind !== "READING");
+		const leftOut = [...others, ...wordsWithReadings].sort((a, b) => a.start - b.start);
+		this.#spoken.append(block, block.getTextContent(), leftOut);
 	}
 }
 
-/** Whether a cut there would leave half a character. */
-function isInsidePair(text: string, offset: number): boolean {
-	return /[\ud800-\udbff]/.test(text.charAt(offset - 1)) && /[\udc00-\udfff]/.test(text.charAt(offset));
+function* findIn(running: RunningText, pattern: RegExp): Generator<TextMatch> {
+	const { folded, text } = running;
+	for (const { 0: found, index } of folded.text.matchAll(pattern)) {
+		const place = { start: folded.findStart(index), end: folded.findEnd(index + found.length - 1) };
+		const points = running.findPoints(place);
+		if (points) {
+			const [startPoint, endPoint] = points;
+			yield { text: text.slice(place.start, place.end), startPoint, endPoint, place };
+		}
+	}
 }

@@ -1,20 +1,27 @@
 import { LumestraError } from "../../core/errors/LumestraError.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import { SearchResultItem } from "../../core/readingsystem/SearchResultItem.ts";
+import type { IContentBlockTree, IContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument } from "../contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../EngineError.ts";
+import { allBusyConditions, BackgroundWork } from "../support/BackgroundWork.ts";
 import { createTextSearchPattern } from "./createTextSearchPattern.ts";
-import { pauseForPage } from "./pauseForPage.ts";
-import { SearchedText } from "./SearchedText.ts";
+import { SearchedText, type TextMatch } from "./SearchedText.ts";
 import type { IReaderDocumentSearcher, SearchHit } from "./searchTypes.ts";
+import { getTextAfter, getTextBefore } from "./textContexts.ts";
 import type { ITextSearchQueryOptions } from "./textSearchOptions.ts";
+
+/** The reader waits for hits, too: only what he sees and does goes before them, not the pages beside. */
+const busyConditions = { ...allBusyConditions, pauseOnOffscreenContentRendering: false };
 
 /** Looks for a text in the text blocks of documents. */
 export class TextSearcher implements IReaderDocumentSearcher {
+	readonly #text: string;
 	readonly #pattern: RegExp | null;
 	readonly #options: ITextSearchQueryOptions;
 
 	constructor(text: string, options: ITextSearchQueryOptions) {
+		this.#text = text;
 		this.#pattern = createTextSearchPattern(text, options);
 		this.#options = options;
 	}
@@ -25,13 +32,16 @@ export class TextSearcher implements IReaderDocumentSearcher {
 			return;
 		}
 		try {
-			const searched = await SearchedText.read(await readerDocument.fetchContentBlockTree());
-			for (const match of searched.text.matchAll(this.#pattern)) {
-				const hit = this.#createHit(searched, match, readerDocument);
-				if (hit) {
-					yield hit;
-				}
-				await pauseForPage();
+			const engine = readerDocument.getReaderPublication().getReadingSystemEngine();
+			const work = new BackgroundWork(engine, busyConditions);
+			const tree = await readerDocument.fetchContentBlockTree();
+			const searched = await work.run(SearchedText.read(tree, await tree.fetchTextLayout()));
+			const pattern = searched.hasLineHyphens()
+				? createTextSearchPattern(this.#text, this.#options, true)
+				: this.#pattern;
+			for (const match of pattern ? searched.findMatches(pattern) : []) {
+				yield this.#createHit(tree, searched, match, readerDocument);
+				await work.rest();
 			}
 		} catch (error) {
 			if (LumestraError.isLumestraAbortedError(error)) {
@@ -49,25 +59,40 @@ export class TextSearcher implements IReaderDocumentSearcher {
 	}
 
 	#createHit(
-		searched: SearchedText,
-		{ 0: matchingText, index: start = 0 }: RegExpMatchArray,
+		tree: IContentBlockTree,
+		{ shown }: SearchedText,
+		match: TextMatch,
 		readerDocument: IReaderDocument,
-	): SearchHit | null {
+	): SearchHit {
 		const { searchResultOptions } = this.#options;
-		const end = start + matchingText.length;
-		const contentLocation = searched.getContentLocation(start, end);
-		if (!contentLocation) {
-			return null;
-		}
-		// Without its locator a location holds on to the whole parsed document.
-		contentLocation.getLocator();
+		const { place, text } = match;
 		return new SearchResultItem({
-			contentLocation,
-			contentBlocks: searchResultOptions.includeContentBlocks ? searched.getBlocks(start, end) : undefined,
-			matchingText,
-			textBefore: searched.getTextBefore(start, searchResultOptions),
-			textAfter: searched.getTextAfter(end, searchResultOptions),
+			contentLocation: locate(tree, match),
+			contentBlocks: searchResultOptions.includeContentBlocks ? shown.getBlocks(place) : undefined,
+			matchingText: text,
+			textBefore: getTextBefore(shown, place.start, searchResultOptions),
+			textAfter: getTextAfter(shown, place.end, searchResultOptions),
 			readerDocumentIndexInSpine: readerDocument.getIndexInSpine(),
 		});
 	}
+}
+
+/** Where blocks can't be joined to one place, the hit is found by its beginning. */
+function locate(tree: IContentBlockTree, { endPoint, startPoint }: TextMatch): IContentLocation {
+	const { block, offset } = startPoint;
+	try {
+		return withLocator(tree.createTextLocation(startPoint, endPoint));
+	} catch (error) {
+		if (endPoint.block === block) {
+			throw error;
+		}
+		Logger.logWarning(error);
+		return withLocator(block.getContentLocation(offset, block.getTextContent().length - offset));
+	}
+}
+
+/** Without its locator a location holds on to the whole parsed document. */
+function withLocator(location: IContentLocation): IContentLocation {
+	location.getLocator();
+	return location;
 }

@@ -1,25 +1,48 @@
 import { TextSearchQueryWhitespaceMode } from "../../core/readingsystem/searchEnumerations.ts";
+import { foldText } from "./FoldedText.ts";
+import { lineHyphen } from "./RunningText.ts";
 import type { ITextSearchQueryOptions } from "./textSearchOptions.ts";
 
-/** Null for a text without letters, which would match every gap between words. */
+/** Who searches types those of the keyboard, or copies those of the book. */
+const apostrophes = "['\u02bc\u05f3\u2018\u2019\u201a\u201b]";
+const quotationMarks = '["\u05f4\u201c\u201d\u201e\u201f]';
+const hyphens = "[\\-\u2010\u2011]";
+const hyphensAndLineEnds = `[\\-\u2010\u2011${lineHyphen}]`;
+
+/**
+ * For folded texts. Null for a text without letters, which would match every gap between words. Where lines end with
+ * hyphens, these may or may not belong to the words.
+ */
 export function createTextSearchPattern(
 	text: string,
 	{ ignoreCase, whitespaceMode }: ITextSearchQueryOptions,
+	hasLineHyphens = false,
 ): RegExp | null {
-	if (!/\S/.test(text)) {
+	const folded = foldText(text);
+	if (!/\S/.test(folded)) {
 		return null;
 	}
+	const words = folded.split(/\s+/);
+	const writeWord = (word: string, between: string) =>
+		Array.from(word, (letter) => writeLetter(letter, hasLineHyphens)).join(between);
 	const pattern =
 		whitespaceMode === TextSearchQueryWhitespaceMode.IGNORE
-			? Array.from(text.replace(/\s+/g, ""), escapeForPattern).join("\\s*")
-			: // One blank is enough to begin with: a run of them would be read to its end from each of its blanks.
-				escapeForPattern(text)
-					.replace(/\s+/g, "\\s+")
-					.replace(/^\\s\+/, "\\s");
+			? writeWord(words.join(""), hasLineHyphens ? `[\\s${lineHyphen}]*` : "\\s*")
+			: words
+					.map((word) => writeWord(word, hasLineHyphens ? `${lineHyphen}?` : ""))
+					.join("\\s+")
+					// One blank is enough to begin with: a run of them would be read to its end from each of its blanks.
+					.replace(/^\\s\+/, "\\s")
+					// Copied text may still have its line's end behind the hyphen.
+					.replaceAll(`${hyphensAndLineEnds}\\s+`, `(?:${hyphens}\\s+|${lineHyphen})`);
 	return new RegExp(pattern, ignoreCase ? "giu" : "gu");
 }
 
-/** Patterns for Unicode allow a backslash before these characters only. */
-function escapeForPattern(text: string): string {
-	return text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+function writeLetter(letter: string, hasLineHyphens: boolean): string {
+	if (hyphens.slice(2, -1).includes(letter)) {
+		return hasLineHyphens ? hyphensAndLineEnds : hyphens;
+	}
+	const same = [apostrophes, quotationMarks].find((signs) => signs.slice(1, -1).includes(letter));
+	// Patterns for Unicode allow a backslash before these characters only.
+	return same ?? letter.replace(/[.*+?^${}()|[\]\\]/, "\\$&");
 }

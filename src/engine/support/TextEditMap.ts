@@ -63,6 +63,21 @@ export class TextEditMap {
 		this.#text += text;
 	}
 
+	/** Takes ranges in the order of the text, which don't overlap. */
+	remove(ranges: readonly { readonly start: number; readonly end: number }[]): void {
+		let kept = "";
+		let keptFrom = 0;
+		for (const { start, end } of ranges) {
+			kept += this.#text.slice(keptFrom, start);
+			keptFrom = end;
+		}
+		this.#text = kept + this.#text.slice(keptFrom);
+		// From the last one, so that the places of the others stay what they are.
+		for (const { start, end } of [...ranges].reverse()) {
+			this.#delete(start, end - start);
+		}
+	}
+
 	slice(start: number, end: number): void {
 		const { length } = this.#text;
 		const from = Math.min(Math.max(start, 0), length);

@@ -1,3 +1,4 @@
+import { logFailure } from "../../core/logging/logFailure.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import type { ISyncMediaTimeline } from "../contracts/timelines.ts";
 import { SyncMediaTimelinePosition } from "../timelines/SyncMediaTimelinePosition.ts";
@@ -6,25 +7,27 @@ import { SyncMediaTimelinePosition } from "../timelines/SyncMediaTimelinePositio
 export class SegmentContentRange {
 	readonly #timeline: ISyncMediaTimeline;
 	#segmentIndex = -1;
-	#range: Promise<IContentLocation> | null = null;
+	#range: Promise<IContentLocation | undefined> | null = null;
 
 	constructor(timeline: ISyncMediaTimeline) {
 		this.#timeline = timeline;
 	}
 
-	fetch(segmentIndex: number): Promise<IContentLocation> {
+	/** Undefined when it can't be told: pages turn without it. */
+	fetch(segmentIndex: number): Promise<IContentLocation | undefined> {
 		if (this.#range && this.#segmentIndex === segmentIndex) {
 			return this.#range;
 		}
-		const range = this.#fetch(segmentIndex);
-		this.#segmentIndex = segmentIndex;
-		this.#range = range;
-		range.catch(() => {
+		const range = this.#fetch(segmentIndex).catch((error) => {
+			logFailure(error);
 			// Another attempt may succeed.
 			if (this.#range === range) {
 				this.#range = null;
 			}
+			return undefined;
 		});
+		this.#segmentIndex = segmentIndex;
+		this.#range = range;
 		return range;
 	}
 
@@ -34,6 +37,7 @@ export class SegmentContentRange {
 				new SyncMediaTimelinePosition(this.#timeline, segmentIndex, offsetMs),
 			);
 		const [start, end] = await Promise.all([locate(0), locate(Number.MAX_SAFE_INTEGER)]);
-		return start.createRangeTo(end);
+		// Places on a PDF page are ordered from left to right, also where its text runs the other way.
+		return end.isBefore(start) ? end.createRangeTo(start) : start.createRangeTo(end);
 	}
 }

@@ -275,7 +275,8 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#viewBinding?.attemptSynchronization(method, position ?? null, location ?? null);
 	}
 
-	fetchActiveSegmentContentRange(): Promise<IContentLocation> {
+	/** Undefined when it can't be told. */
+	fetchActiveSegmentContentRange(): Promise<IContentLocation | undefined> {
 		return this.#segmentContentRange.fetch(this.getTimelinePosition().getSegmentIndex());
 	}
 

@@ -1,23 +1,74 @@
-import type { ContentBlockDataOptions, IContentBlockTree } from "../../engine/contracts/content.ts";
-import type { PdfTextContent } from "../library/pdfLibraryTypes.ts";
+import { isNonBlankText } from "../../core/text/whitespace.ts";
+import type {
+	ContentBlockDataOptions,
+	IContentBlockTree,
+	TextPoint,
+} from "../../engine/contracts/content.ts";
+import type { PdfTextContent, PdfTextItem } from "../library/pdfLibraryTypes.ts";
+import { PdfContentLocation } from "../location/PdfContentLocation.ts";
+import { edgesOf, type PdfRect } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
-import type { PageBox } from "../page/pageGeometry.ts";
+import { getPageSize, type PageBox } from "../page/pageGeometry.ts";
 import { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
+import { PdfTextLayout } from "./PdfTextLayout.ts";
 
 /** The texts of one page, in the order in which the file draws them. */
 export class PdfContentBlockTree implements IContentBlockTree {
 	readonly #readerDocument: PdfReaderDocument;
 	readonly #blocks: readonly PdfTextContentBlock[];
+	readonly #items: readonly PdfTextItem[];
+	readonly #page: PageBox;
 
 	constructor(readerDocument: PdfReaderDocument, textContent: PdfTextContent, { rotate, view }: PageBox) {
 		this.#readerDocument = readerDocument;
+		this.#page = { rotate, view };
+		this.#items = textContent.items;
 		this.#blocks = textContent.items.map((item, id) => {
 			const isVertical = textContent.styles[item.fontName]?.vertical ?? false;
-			return new PdfTextContentBlock(this, id, item, isVertical, { rotate, view });
+			return new PdfTextContentBlock(this, id, item, isVertical, this.#page);
 		});
 	}
 
+	/** Covers each line by itself: the next one may begin far to the left, or in another column. */
+	createTextLocation(start: TextPoint, end: TextPoint): PdfContentLocation {
+		const lines: PdfRect[] = [];
+		const lastId = end.block.getId();
+		let isLineEnd = true;
+		for (let id = start.block.getId(); id <= lastId; id++) {
+			const block = this.#blocks[id];
+			const offset = id === start.block.getId() ? start.offset : 0;
+			const endOffset = id === lastId ? end.offset : (block?.getTextContent().length ?? 0);
+			if (block && isNonBlankText(block.getTextContent().slice(offset, endOffset))) {
+				const rect = block.getRect(offset, endOffset - offset);
+				const line = isLineEnd ? undefined : lines.pop();
+				lines.push(line ? unite(line, rect) : rect);
+				isLineEnd = false;
+			}
+			isLineEnd ||= this.#items[id]?.hasEOL === true;
+		}
+		return this.createHighlightLocation(lines);
+	}
+
+	/** A location has one start and one end: those of the first line. */
+	createHighlightLocation(lines: readonly PdfRect[]): PdfContentLocation {
+		const readerPublication = this.#readerDocument.getReaderPublication();
+		const { x, y, width, height } = lines[0] ?? { x: 0, y: 0, width: 0, height: 0 };
+		const pageIndex = this.#readerDocument.getIndexInSpine();
+		const pageSize = getPageSize(this.#page);
+		return new PdfContentLocation(
+			readerPublication.getLocatorBuilder().createLinesLocator(this.getPageNumber(), lines),
+			readerPublication,
+			readerPublication.getSpine(),
+			{ pageIndex, pageSize, point: { x, y } },
+			width > 0 || height > 0 ? { pageIndex, pageSize, point: { x: x + width, y: y + height } } : null,
+		);
+	}
+
 	destroy(): void {}
+
+	async fetchTextLayout(): Promise<PdfTextLayout> {
+		return new PdfTextLayout(this.#items);
+	}
 
 	getContentBlockById(id: number): PdfTextContentBlock | null {
 		return this.#blocks[id] ?? null;
@@ -39,4 +90,13 @@ export class PdfContentBlockTree implements IContentBlockTree {
 	toSerializableData(options?: ContentBlockDataOptions): unknown[] {
 		return this.#blocks.map((block) => block.toSerializableData(options));
 	}
+}
+
+function unite(a: PdfRect, b: PdfRect): PdfRect {
+	const first = edgesOf(a);
+	const second = edgesOf(b);
+	const x = Math.min(first.left, second.left);
+	const y = Math.min(first.top, second.top);
+	const width = Math.max(first.right, second.right) - x;
+	return { x, y, width, height: Math.max(first.bottom, second.bottom) - y };
 }

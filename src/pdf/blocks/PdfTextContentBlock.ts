@@ -5,10 +5,10 @@ import {
 } from "../../core/readingsystem/contentBlockEnumerations.ts";
 import type { ContentBlockDataOptions, IContentBlock } from "../../engine/contracts/content.ts";
 import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
-import { PdfContentLocation } from "../location/PdfContentLocation.ts";
+import type { PdfContentLocation } from "../location/PdfContentLocation.ts";
 import type { PdfPoint } from "../location/PdfPagePosition.ts";
 import type { PdfEdges, PdfRect } from "../PdfFragmentSelector.ts";
-import { getPageSize, type PageBox } from "../page/pageGeometry.ts";
+import type { PageBox } from "../page/pageGeometry.ts";
 import type { PdfContentBlockTree } from "./PdfContentBlockTree.ts";
 import { getTextItemPlace, type TextItemPlace } from "./textItemPlace.ts";
 import { getTextOffsetAt, getTextRangeEdges } from "./textRange.ts";
@@ -58,17 +58,7 @@ export class PdfTextContentBlock implements IContentBlock {
 	}
 
 	getContentLocation(startOffset?: number, length?: number): PdfContentLocation {
-		const readerDocument = this.#tree.getReaderDocument();
-		const { x, y, width, height } = this.#getRect(startOffset, length);
-		const pageIndex = readerDocument.getIndexInSpine();
-		const pageSize = getPageSize(this.#page);
-		return new PdfContentLocation(
-			this.getLocator(startOffset, length),
-			readerDocument.getReaderPublication(),
-			readerDocument.getReaderPublication().getSpine(),
-			{ pageIndex, pageSize, point: { x, y } },
-			width > 0 || height > 0 ? { pageIndex, pageSize, point: { x: x + width, y: y + height } } : null,
-		);
+		return this.#tree.createHighlightLocation([this.getRect(startOffset, length)]);
 	}
 
 	getEdges(): PdfEdges {
@@ -94,7 +84,7 @@ export class PdfTextContentBlock implements IContentBlock {
 			.getReaderDocument()
 			.getReaderPublication()
 			.getLocatorBuilder()
-			.createHighlightLocator(this.#tree.getPageNumber(), this.#getRect(startOffset, length));
+			.createHighlightLocator(this.#tree.getPageNumber(), this.getRect(startOffset, length));
 	}
 
 	getMarks(): readonly [] {
@@ -111,6 +101,18 @@ export class PdfTextContentBlock implements IContentBlock {
 
 	getPreviousSibling(): PdfTextContentBlock | null {
 		return this.#tree.getContentBlockById(this.#id - 1);
+	}
+
+	/** Of all its text, or of some characters. */
+	getRect(startOffset?: number, length?: number): PdfRect {
+		const { left, top, right, bottom } = getTextRangeEdges(
+			this.#getPlace(),
+			this.#item.str,
+			this.#isRightToLeft(),
+			startOffset,
+			length,
+		);
+		return { x: left, y: top, width: right - left, height: bottom - top };
 	}
 
 	getResourceHrefs(): null {
@@ -145,17 +147,6 @@ export class PdfTextContentBlock implements IContentBlock {
 			resourceHrefs: [],
 			textContent: this.#item.str,
 		};
-	}
-
-	#getRect(startOffset: number | undefined, length: number | undefined): PdfRect {
-		const { left, top, right, bottom } = getTextRangeEdges(
-			this.#getPlace(),
-			this.#item.str,
-			this.#isRightToLeft(),
-			startOffset,
-			length,
-		);
-		return { x: left, y: top, width: right - left, height: bottom - top };
 	}
 
 	#getPlace(): TextItemPlace {

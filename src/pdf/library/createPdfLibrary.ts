@@ -1,6 +1,6 @@
 import "./streamIteration.ts";
 import { getDocument, PDFDataRangeTransport, PDFWorker, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
-import { createObjectUrl, revokeObjectUrl } from "../../core/platform/objectUrls.ts";
+import type { LibraryFileKind } from "./fetchLibraryFile.ts";
 import type {
 	PdfDocumentProxy,
 	PdfLibrary,
@@ -9,41 +9,42 @@ import type {
 	PdfTextLayerOptions,
 	PdfTextLayerTask,
 } from "./pdfLibraryTypes.ts";
+import type { StartedWorker } from "./startWorker.ts";
 
-export type FetchBinaryResource = (
-	kind: "cmaps" | "standard_fonts" | "wasm",
-	name: string,
-) => Promise<Uint8Array>;
+export type FetchLibraryFile = (kind: LibraryFileKind, name: string) => Promise<Uint8Array>;
 
 /** The library insists on addresses, though the factories below answer for them. */
 const unusedUrl = "unused:/";
 
-/** The script text is that of the library's worker. */
-export function createPdfLibrary(workerScript: string, fetchBinaryResource: FetchBinaryResource): PdfLibrary {
-	const factories = createFactories(fetchBinaryResource);
+/** Each document takes a worker that runs the library's other half. */
+export function createPdfLibrary(
+	takeWorker: () => StartedWorker,
+	fetchLibraryFile: FetchLibraryFile,
+): PdfLibrary {
+	const factories = createFactories(fetchLibraryFile);
 	return {
-		openDocument: (options) => openDocument(options, workerScript, factories),
+		openDocument: (options) => openDocument(options, takeWorker(), factories),
 		renderTextLayer,
 	};
 }
 
 type Factories = ReturnType<typeof createFactories>;
 
-function createFactories(fetchBinaryResource: FetchBinaryResource) {
+function createFactories(fetchLibraryFile: FetchLibraryFile) {
 	return {
 		CMapReaderFactory: class {
 			async fetch({ name }: { name: string }) {
-				return { cMapData: await fetchBinaryResource("cmaps", name), isCompressed: true };
+				return { cMapData: await fetchLibraryFile("cmaps", name), isCompressed: true };
 			}
 		},
 		StandardFontDataFactory: class {
 			fetch({ filename }: { filename: string }) {
-				return fetchBinaryResource("standard_fonts", filename);
+				return fetchLibraryFile("standard_fonts", filename);
 			}
 		},
 		WasmFactory: class {
 			fetch({ filename }: { filename: string }) {
-				return fetchBinaryResource("wasm", filename);
+				return fetchLibraryFile("wasm", filename);
 			}
 		},
 	};
@@ -62,9 +63,11 @@ class RangeTransport extends PDFDataRangeTransport {
 	}
 }
 
-function openDocument(options: PdfOpenOptions, workerScript: string, factories: Factories): PdfOpening {
-	const scriptUrl = createObjectUrl(new Blob([workerScript], { type: "text/javascript" }));
-	const port = new Worker(scriptUrl);
+function openDocument(
+	options: PdfOpenOptions,
+	{ port, failure, forgetScript }: StartedWorker,
+	factories: Factories,
+): PdfOpening {
 	// The library's types know only workers that it starts itself.
 	const worker = new PDFWorker({ port: port as never });
 	const loading = getDocument({
@@ -81,16 +84,12 @@ function openDocument(options: PdfOpenOptions, workerScript: string, factories: 
 		wasmUrl: unusedUrl,
 		worker,
 	});
-	const revoke = () => revokeObjectUrl(scriptUrl);
-	loading.promise.then(revoke, revoke);
-	// The library would wait for ever for a worker that could not start.
-	const workerFailure = new Promise<never>((_, reject) => {
-		port.addEventListener("error", ({ message }) => reject(new Error(`PDF worker failed: ${message}`)));
-	});
+	loading.promise.then(forgetScript, forgetScript);
 	return {
-		document: Promise.race([loading.promise as Promise<unknown> as Promise<PdfDocumentProxy>, workerFailure]),
+		// The library would wait for ever for a worker that could not start.
+		document: Promise.race([loading.promise as Promise<unknown> as Promise<PdfDocumentProxy>, failure]),
 		destroy() {
-			revoke();
+			forgetScript();
 			// Waits for the worker's answer, which a worker that was ended at once would never give.
 			const end = () => {
 				worker.destroy();

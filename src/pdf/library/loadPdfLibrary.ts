@@ -1,33 +1,34 @@
 import { PdfPublicationError, PdfPublicationErrorType } from "../PdfPublicationError.ts";
+import { insertScript } from "./insertScript.ts";
 import type { PdfLibrary } from "./pdfLibraryTypes.ts";
 
-/** Lies beside the reader page. */
-const scriptName = "pdf.js";
+/** Both lie beside the reader page. */
+const workerScript = "pdf/worker.js";
+const libraryScript = "pdf.js";
 
 let loading: Promise<PdfLibrary> | null = null;
 
 /** Brings the library into the page on the first call. After a failure the next call tries again. */
 export function loadPdfLibrary(): Promise<PdfLibrary> {
-	loading ??= insertScript().catch((error) => {
+	loading ??= insertLibrary().catch((error) => {
 		loading = null;
 		throw error;
 	});
 	return loading;
 }
 
-async function insertScript(): Promise<PdfLibrary> {
+async function insertLibrary(): Promise<PdfLibrary> {
 	if (!window.lumestraPdfLibrary) {
-		const script = document.createElement("script");
-		script.src = scriptName;
-		await new Promise<void>((resolve) => {
-			script.onload = () => resolve();
-			script.onerror = () => resolve();
-			document.head.append(script);
-		});
-		script.remove();
+		if (!window.lumestraTakePdfWorker) {
+			await insertScript(workerScript);
+		}
+		await insertScript(libraryScript);
 	}
 	if (!window.lumestraPdfLibrary) {
-		throw new PdfPublicationError(PdfPublicationErrorType.LIBRARY_NOT_AVAILABLE, scriptName);
+		throw new PdfPublicationError(
+			PdfPublicationErrorType.LIBRARY_NOT_AVAILABLE,
+			`${workerScript}, ${libraryScript}`,
+		);
 	}
 	hideMeasuringCanvases();
 	return window.lumestraPdfLibrary;

@@ -1,6 +1,7 @@
-import { fetchBinaryResource } from "./binaryResources.ts";
 import { createPdfLibrary } from "./createPdfLibrary.ts";
-import workerScript from "./worker.ts?script";
+import { fetchLibraryFile } from "./fetchLibraryFile.ts";
 
 // A script of its own, so that those who never open a PDF don't pay for it.
-window.lumestraPdfLibrary = createPdfLibrary(workerScript, fetchBinaryResource);
+if (window.lumestraTakePdfWorker) {
+	window.lumestraPdfLibrary = createPdfLibrary(window.lumestraTakePdfWorker, fetchLibraryFile);
+}

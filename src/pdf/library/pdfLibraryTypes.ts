@@ -1,6 +1,8 @@
 // What the reader uses of the library that reads and draws PDFs. Keep it small: every call here must exist in
 // the next release too.
 
+import type { StartedWorker } from "./startWorker.ts";
+
 /** Maps page coordinates (in points, y upward) to pixels. */
 export interface PdfViewport {
 	readonly width: number;
@@ -12,9 +14,11 @@ export interface PdfViewport {
 	convertToViewportPoint(x: number, y: number): readonly number[];
 }
 
-/** A run of text in one font. Line ends come as items without text. */
+/** A run of text in one font. Line ends and gaps may come as items of their own, without text or with a blank. */
 export interface PdfTextItem {
 	readonly str: string;
+	/** Whether a line ends behind it. */
+	readonly hasEOL?: boolean | undefined;
 	readonly dir: string;
 	readonly fontName: string;
 	/** The fifth and sixth number are the place where the text begins. */
@@ -129,5 +133,9 @@ declare global {
 	interface Window {
 		/** Set by the script that brings the library. */
 		lumestraPdfLibrary?: PdfLibrary;
+		/** Gives a worker for one document. Set by the script that is loaded before. */
+		lumestraTakePdfWorker?: () => StartedWorker;
+		/** Scripts that hold one file each put it here, as base64. */
+		lumestraPdfFiles?: Record<string, string | undefined>;
 	}
 }

@@ -1,4 +1,4 @@
-import type { Locator } from "../../core/locators/Locator.ts";
+import { Locator } from "../../core/locators/Locator.ts";
 import type {
 	IContentBlockTarget,
 	IContentLocation,
@@ -9,6 +9,7 @@ import { findTextTarget } from "../blocks/findTextTarget.ts";
 import { findNavigationItemReferences } from "../navigation/findNavigationItemReferences.ts";
 import type { PdfNavigationItemReferences } from "../navigation/PdfNavigation.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
+import { PdfFragmentSelector, type PdfRect } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import type { PdfReaderPublication } from "../PdfReaderPublication.ts";
 import { comparePdfPagePositions, type PdfPagePosition, selectCoveredPages } from "./PdfPagePosition.ts";
@@ -54,15 +55,26 @@ export class PdfContentLocation implements IContentLocation {
 		return this.#end;
 	}
 
+	/** Of a text on several lines, in their order; empty for other places. */
+	getLines(): readonly PdfRect[] {
+		const selectors = this.#end ? this.#locator.getSelectors() : [];
+		const lines = selectors.flatMap((selector) =>
+			selector instanceof PdfFragmentSelector && selector.getPageNumber() === this.#start.pageIndex + 1
+				? (selector.getHighlight() ?? [])
+				: [],
+		);
+		return lines.length > 1 ? lines : [];
+	}
+
 	collapseToEnd(): PdfContentLocation {
 		return this.#end
-			? this.#derive(this.#getLocatorFactory().collapseRangeLocatorToEnd(this.#locator), this.#end)
+			? this.#derive(this.#getLocatorFactory().collapseRangeLocatorToEnd(this.#getFirstLine()), this.#end)
 			: this;
 	}
 
 	collapseToStart(): PdfContentLocation {
 		return this.#end
-			? this.#derive(this.#getLocatorFactory().collapseRangeLocatorToStart(this.#locator), this.#start)
+			? this.#derive(this.#getLocatorFactory().collapseRangeLocatorToStart(this.#getFirstLine()), this.#start)
 			: this;
 	}
 
@@ -183,6 +195,14 @@ export class PdfContentLocation implements IContentLocation {
 
 	toJSON(): unknown {
 		return this.#locator.toJSON();
+	}
+
+	/** That is where the location starts and ends. */
+	#getFirstLine(): Locator {
+		const selectors = this.#locator.getSelectors();
+		return this.getLines().length > 0
+			? new Locator(this.#locator.getSourceUrl(), selectors.slice(0, 1))
+			: this.#locator;
 	}
 
 	#isComparableTo(other: IContentLocation): other is PdfContentLocation {

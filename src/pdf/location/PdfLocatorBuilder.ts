@@ -32,6 +32,14 @@ export class PdfLocatorBuilder {
 		return this.#create({ pageNumber, highlight });
 	}
 
+	/** For a text on several lines. Whoever knows only one place takes the first. */
+	createLinesLocator(pageNumber: number, lines: readonly PdfRect[]): Locator {
+		return new Locator(
+			this.#defaultLocatorUrl,
+			lines.map((highlight) => new PdfFragmentSelector({ pageNumber, highlight })),
+		);
+	}
+
 	createPositionLocator(start: PdfUnresolvedPosition, end?: PdfUnresolvedPosition | null): Locator {
 		const { x, y } = insidePage(start.point);
 		if (end && end.pageIndex > start.pageIndex) {

@@ -39,11 +39,17 @@ export class PageCanvas {
 		return this.#container !== null && !!this.#normal?.isEnded() && (this.#zoomed?.isEnded() ?? true);
 	}
 
+	/** Whether the reader sees the page, or never will: without its pixels for zooming it is a picture too. */
+	hasPicture(): boolean {
+		return !!this.#normal?.isEnded();
+	}
+
 	/** The page is drawn once: later containers get the same picture. */
 	attach(container: HTMLElement): void {
 		this.#normal ??= this.#drawNormal(container.ownerDocument);
 		this.#container = container;
 		container.append(this.#normal.canvas);
+		this.#normal.refresh();
 		this.#updateHolding();
 	}
 
@@ -73,6 +79,7 @@ export class PageCanvas {
 		this.#isZoomed = !!transform && transform.scale >= this.#parts.getOptions().highResScaleThreshold;
 		if (this.#isZoomed && this.#isShown && this.#hasPixelsToSpare && this.#container && !this.#zoomed) {
 			this.#zoomed = this.#drawZoomed(this.#container);
+			this.#zoomed.setHolding(false);
 			this.#parts.onChange();
 		}
 		this.#arrange();
@@ -144,6 +151,7 @@ export class PageCanvas {
 			zoomed.style.visibility = "";
 			if (!zoomed.isConnected) {
 				this.#container?.prepend(zoomed);
+				this.#zoomed?.refresh();
 			}
 		} else {
 			this.#zoomed?.canvas.remove();

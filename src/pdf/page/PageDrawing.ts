@@ -8,12 +8,17 @@ const cancelledMessageStart = "Rendering cancelled";
 /** A canvas and the work of drawing one page into it. */
 export class PageDrawing {
 	readonly canvas: HTMLCanvasElement;
-	readonly #task: PdfRenderTask;
+	readonly #start: () => PdfRenderTask;
+	readonly #onEnded: () => void;
+	#task: PdfRenderTask | null = null;
 	#held: (() => void) | null = null;
-	#isHolding = false;
-	#state: "drawing" | "drawn" | "failed" | "destroyed" = "drawing";
+	#isHolding = true;
+	#state: "waiting" | "drawing" | "drawn" | "failed" | "destroyed" = "waiting";
 
-	/** The canvas stays hidden. `onEnded` is called when the page is drawn or can't be, not after `destroy`. */
+	/**
+	 * Nothing is drawn before the first `setHolding(false)`, and the canvas stays hidden. `onEnded` is called when the
+	 * page is drawn or can't be, not after `destroy`.
+	 */
 	constructor(
 		document: Document,
 		page: PdfPageProxy,
@@ -31,23 +36,8 @@ export class PageDrawing {
 		if (!canvasContext) {
 			throw new PdfFormatAdapterError(PdfFormatAdapterErrorType.FAILED_TO_GET_CANVAS_2D_CONTEXT);
 		}
-		this.#task = page.render({ canvas: null, canvasContext, viewport, transform });
-		this.#task.onContinue = (proceed) => {
-			if (this.#isHolding) {
-				this.#held = proceed;
-			} else {
-				proceed();
-			}
-		};
-		this.#task.promise.then(
-			() => this.#end("drawn", onEnded),
-			(error: unknown) => {
-				if (!String((error as Partial<Error> | null)?.message).startsWith(cancelledMessageStart)) {
-					Logger.logError(error);
-				}
-				this.#end("failed", onEnded);
-			},
-		);
+		this.#start = () => page.render({ canvas: null, canvasContext, viewport, transform });
+		this.#onEnded = onEnded;
 	}
 
 	isDrawn(): boolean {
@@ -56,17 +46,33 @@ export class PageDrawing {
 
 	/** Also true for a page that could not be drawn: nothing more will come. */
 	isEnded(): boolean {
-		return this.#state !== "drawing";
+		return this.#state !== "waiting" && this.#state !== "drawing";
+	}
+
+	/** For a canvas that was put back into the page: WebKit leaves it white until something is drawn on it. */
+	refresh(): void {
+		const context = this.isDrawn() ? this.canvas.getContext("2d") : null;
+		if (context) {
+			context.save();
+			context.fillStyle = "transparent";
+			context.fillRect(0, 0, 1, 1);
+			context.restore();
+		}
 	}
 
 	/** Stops the drawing at its next resting point, or lets it go on. */
 	setHolding(isHolding: boolean): void {
 		this.#isHolding = isHolding;
-		if (!isHolding && this.#held) {
-			const proceed = this.#held;
-			this.#held = null;
-			proceed();
+		if (isHolding) {
+			return;
 		}
+		if (this.#state === "waiting") {
+			this.#state = "drawing";
+			void this.#draw();
+		}
+		const proceed = this.#held;
+		this.#held = null;
+		proceed?.();
 	}
 
 	destroy(): void {
@@ -77,7 +83,7 @@ export class PageDrawing {
 		this.#state = "destroyed";
 		this.#held = null;
 		if (isDrawing) {
-			this.#task.cancel();
+			this.#task?.cancel();
 		}
 		this.canvas.remove();
 		// Safari keeps the pixels of a canvas long after nobody uses it.
@@ -85,10 +91,28 @@ export class PageDrawing {
 		this.canvas.height = 0;
 	}
 
-	#end(state: "drawn" | "failed", onEnded: () => void): void {
+	async #draw(): Promise<void> {
+		let end: "drawn" | "failed" = "drawn";
+		try {
+			// The library throws at once when the document is gone.
+			this.#task = this.#start();
+			this.#task.onContinue = (proceed) => {
+				if (this.#isHolding) {
+					this.#held = proceed;
+				} else {
+					proceed();
+				}
+			};
+			await this.#task.promise;
+		} catch (error) {
+			end = "failed";
+			if (!String((error as Partial<Error> | null)?.message).startsWith(cancelledMessageStart)) {
+				Logger.logError(error);
+			}
+		}
 		if (this.#state === "drawing") {
-			this.#state = state;
-			onEnded();
+			this.#state = end;
+			this.#onEnded();
 		}
 	}
 }

@@ -42,6 +42,14 @@ export class PagePlaces {
 		return rect && this.#geometry.toPixels(rect);
 	}
 
+	/** One for each line of a text; empty when the location doesn't touch the page. */
+	getRects(location: PdfContentLocation): PdfRect[] {
+		const isHere = location.getStart().pageIndex === this.#readerDocument.getIndexInSpine();
+		const lines = isHere ? location.getLines() : [];
+		const rect = this.getRect(location);
+		return lines.length > 0 ? lines.map((line) => this.#geometry.toPixels(line)) : rect ? [rect] : [];
+	}
+
 	#createPosition(x: number, y: number): PdfPagePosition {
 		return {
 			pageIndex: this.#readerDocument.getIndexInSpine(),

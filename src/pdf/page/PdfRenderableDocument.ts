@@ -31,16 +31,20 @@ import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import { focusTextLayer } from "../textlayer/focusTextLayer.ts";
 import { PdfTextLayerFrame } from "../textlayer/PdfTextLayerFrame.ts";
 import { createPageSheet } from "./createPageSheet.ts";
+import type { DrawingOrder } from "./DrawingOrder.ts";
 import { PageCanvas } from "./PageCanvas.ts";
 import { PageLinks } from "./PageLinks.ts";
 import { PageOverlays } from "./PageOverlays.ts";
 import { PagePlaces } from "./PagePlaces.ts";
 import { PageGeometry, pdfCssPixelsPerPoint } from "./pageGeometry.ts";
 import { findVisibleRects } from "./visibleRects.ts";
+import { WaitingSign } from "./WaitingSign.ts";
 
 export interface PdfRenderableDocumentParts {
 	context: IRenderableDocumentContext;
 	document: PdfDocumentProxy;
+	/** Of all pages of the file. */
+	order: DrawingOrder;
 	page: PdfPageProxy;
 	rangeContentLocation: PdfContentLocation;
 	readerDocument: PdfReaderDocument;
@@ -61,12 +65,15 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 	#links: PageLinks | null = null;
 	#textContent: Promise<PdfTextContent> | null = null;
 	#textFrame: PdfTextLayerFrame | null = null;
+	/** Nobody has begun to fill it. */
+	#isTextFrameEmpty = false;
 	#isTextReady = false;
 	/** The page is then done with its picture alone. */
 	#isTextMissing = false;
 	#container: HTMLElement | null = null;
 	/** Holds all that the page shows. */
 	#sheet: HTMLElement | null = null;
+	#waitingSign: WaitingSign | null = null;
 	#isPaused = false;
 
 	constructor(parts: PdfRenderableDocumentParts) {
@@ -89,6 +96,8 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 			getOptions: () => readerDocument.getReaderPublication().getCurrentOptions(),
 			onChange: () => this.#publish(this.getState()),
 		});
+		parts.order.add(this);
+		this.#canvas.setPaused(this.#mustWait());
 	}
 
 	renderTo(container: HTMLElement): void {
@@ -106,6 +115,7 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		this.#canvas.attach(this.#sheet);
 		this.#container = container;
 		container.append(this.#sheet);
+		this.#waitingSign ??= new WaitingSign(this.#sheet);
 		this.#attachTextFrame(this.#sheet);
 		this.#attachLinks(this.#sheet);
 		this.#overlays.attach(this.#sheet);
@@ -165,6 +175,7 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		this.remove();
 		this.#state.publish(RenderableState.DESTROYED, false);
 		this.#state.clearListeners();
+		this.#parts.order.remove(this);
 		this.#overlays.destroy();
 		this.#canvas.destroy();
 		this.#links?.destroy();
@@ -192,10 +203,15 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		return this.#isPaused;
 	}
 
-	/** Takes effect when the drawing comes to its next resting point. */
+	/** Takes effect when the drawing comes to its next resting point. What has not begun waits. */
 	setRenderingPaused(isPaused: boolean): void {
 		this.#isPaused = isPaused;
-		this.#canvas.setPaused(isPaused);
+		this.onOrderChanged();
+	}
+
+	onOrderChanged(): void {
+		this.#canvas.setPaused(this.#mustWait());
+		void this.#fillTextFrame();
 	}
 
 	createOverlayElement(style: ElementStyle): HTMLElement {
@@ -251,13 +267,11 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		const resolved = ReadingSystemUtils.isUnresolvedContentLocation(location)
 			? await location.resolve()
 			: location;
-		const rect = resolved instanceof PdfContentLocation ? this.#places.getRect(resolved) : null;
-		return rect
-			? {
-					collapsed: rect.width === 0 || rect.height === 0,
-					rects: [new DOMRect(rect.x, rect.y, rect.width, rect.height)],
-				}
-			: { collapsed: false, rects: [] };
+		const rects = resolved instanceof PdfContentLocation ? this.#places.getRects(resolved) : [];
+		return {
+			collapsed: rects.length > 0 && rects.every(({ width, height }) => width === 0 || height === 0),
+			rects: rects.map(({ x, y, width, height }) => new DOMRect(x, y, width, height)),
+		};
 	}
 
 	async fetchRectsForVisibleContent(location: IContentLocation): Promise<VisibleContentRects> {
@@ -284,10 +298,17 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		focusTextLayer(frame.element, options);
 	}
 
+	#mustWait(): boolean {
+		return this.#isPaused || this.#parts.order.mustWait(this);
+	}
+
 	#publish(state: RenderableState): void {
 		if (this.#canvas.isReady()) {
 			this.#links?.fill();
 		}
+		const isAwaited = state === RenderableState.VISIBLE && !this.#canvas.hasPicture();
+		this.#waitingSign?.setWaiting(isAwaited);
+		this.#parts.order.setAwaited(this, isAwaited);
 		this.#state.publish(state, this.#canvas.isReady() && (this.#isTextReady || this.#isTextMissing));
 	}
 
@@ -306,10 +327,16 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		});
 		this.#textFrame = frame;
 		sheet.append(frame.element);
-		void this.#fillTextFrame(frame);
+		this.#isTextFrameEmpty = true;
+		void this.#fillTextFrame();
 	}
 
-	async #fillTextFrame(frame: PdfTextLayerFrame): Promise<void> {
+	async #fillTextFrame(): Promise<void> {
+		const frame = this.#textFrame;
+		if (!frame || !this.#isTextFrameEmpty || (!this.#textContent && this.#mustWait())) {
+			return;
+		}
+		this.#isTextFrameEmpty = false;
 		this.#textContent ??= this.#fetchTextContent();
 		let textContent: PdfTextContent;
 		try {

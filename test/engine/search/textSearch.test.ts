@@ -17,41 +17,70 @@ const context = (before: number, after = before, expandMode = "NO_EXPAND") =>
 const none = context(0);
 
 it.each<[string, string[], string, OptionsPatch<ITextSearchQueryOptions>, string[]]>([
-	["any case", ["The cat", "THE end"], "the", none, ["0:0+3 [The]", "1:0+3 [THE]"]],
-	["one case", ["The cat", "the end"], "the", { ...none, ignoreCase: false }, ["1:0+3 [the]"]],
-	["folded letters", ["Straße ΣΑΣ"], "σας", none, ["0:7+3 [ΣΑΣ]"]],
-	["signs of patterns", ["a.c a+c (x-y) [z]"], "(x-y) [z]", none, ["0:8+9 [(x-y) [z]]"]],
-	["other white space", ["old\n  man", "oldman"], "old man", none, ["0:0+9 [old\n  man]"]],
+	["any case", ["The cat", "THE end"], "the", none, ["0:0-3 [The]", "1:0-3 [THE]"]],
+	["one case", ["The cat", "the end"], "the", { ...none, ignoreCase: false }, ["1:0-3 [the]"]],
+	["folded letters", ["Straße ΣΑΣ"], "σας", none, ["0:7-10 [ΣΑΣ]"]],
+	["signs of patterns", ["a.c a+c (x-y) [z]"], "(x-y) [z]", none, ["0:8-17 [(x-y) [z]]"]],
+	["other white space", ["old\n  man", "oldman"], "old man", none, ["0:0-9 [old\n  man]"]],
 	[
 		"no white space",
 		["old\n  man", "oldman"],
 		"o l dman",
 		{ ...none, whitespaceMode: "IGNORE" },
-		["0:0+9 [old\n  man]", "1:0+6 [oldman]"],
+		["0:0-9 [old\n  man]", "1:0-6 [oldman]"],
 	],
 	// Ends only if the endless blanks are read once.
-	["one blank before it", [`${" ".repeat(300_000)}a \n b`], " b", none, ["0:300003+2 [ b]"]],
+	["one blank before it", [`${" ".repeat(300_000)}a \n b`], " b", none, ["0:300003-300005 [ b]"]],
 	["two blocks", ["the end", "of it", "all"], "END OF", none, ["0:4-1:2 [end of]"]],
 	["three blocks", ["a", "b", "c"], "a b c", none, ["0:0-2:1 [a b c]"]],
-	["the last letters", ["one", "two"], "two", none, ["1:0+3 [two]"]],
-	["the gap behind a block", ["one", "two"], "one ", none, ["0:0-1:0 [one ]"]],
+	["the last letters", ["one", "two"], "two", none, ["1:0-3 [two]"]],
+	["the gap behind a block", ["one", "two"], "one ", none, ["0:0-3 [one ]"]],
 	["only white space", ["a  b"], " \n", none, []],
 	["only ignored white space", ["a  b"], " ", { ...none, whitespaceMode: "IGNORE" }, []],
-	["whole characters around", ["😀x😀"], "x", context(1), ["0:2+1 😀[x]😀"]],
+	["accents of their own", ["un cafe\u0301 noir"], "CAFÉ n", none, ["0:3-10 [cafe\u0301 n]"]],
+	["accents that belong to letters", ["un café"], "cafe\u0301", none, ["0:3-7 [café]"]],
+	["ligatures and their letters", ["wir \ufb01nden"], "in", none, ["0:4-6 [\ufb01n]"]],
+	["typed quotation marks", ["“don’t”"], `"don't"`, none, ["0:0-7 [“don’t”]"]],
+	["words with signs that nobody sees", ["a\u200bb\u2060c"], "a\u00adbc", none, ["0:0-5 [a\u200bb\u2060c]"]],
+	["only signs that nobody sees", ["a\u200bb"], "\u200b", none, []],
+	["words without what is hidden", ["in<cognito>sert"], "insert", none, ["0:0-13 [insert]"]],
+	["nothing hidden", ["in<cognito>sert"], "cog", none, []],
+	["one word in several blocks", ["Ne", "+ver", "+more"], "evermo", none, ["0:1-2:2 [evermo]"]],
+	["words below readings", ["山{やま}路{みち}を"], "山路", none, ["0:0-4 [山路]"]],
+	["readings", ["a", "山{やま}路{みち}を"], "やまみち", none, ["1:1-6 [やまみち]"]],
+	["readings that go on below", ["考{かんが}える。考え"], "んがえ", none, ["0:2-5 [んがえ]"]],
+	[
+		"words and readings in order",
+		["母{はは}はははは"],
+		"はは",
+		none,
+		["0:1-3 [はは]", "0:3-5 [はは]", "0:5-7 [はは]"],
+	],
+	["words that a line divides", ["an inter~-~", "+preter"], "interpreter", none, ["0:3-1:6 [interpreter]"]],
+	["hyphens at a line's end", ["well~-~", "+known"], "well-known", none, ["0:0-1:5 [wellknown]"]],
+	["words copied over a line's end", ["inter~-~", "+preter"], "inter- pre", none, ["0:0-1:3 [interpre]"]],
+	[
+		"enough around it where no blanks are",
+		[`${"山".repeat(300)}x${"路".repeat(300)}`],
+		"x",
+		context(2, 2, "EXPAND_TO_WORD_BOUNDARY"),
+		["0:300-301 山山[x]路路"],
+	],
+	["whole characters around", ["😀x😀"], "x", context(1), ["0:2-3 😀[x]😀"]],
 	[
 		"whole words around",
 		["one two three four"],
 		"wo",
 		context(3, 3, "EXPAND_TO_WORD_BOUNDARY"),
-		["0:5+2 one t[wo] three"],
+		["0:5-7 one t[wo] three"],
 	],
-	["words up to both ends", ["one two"], "e", context(1, 2, "EXPAND_TO_WORD_BOUNDARY"), ["0:2+1 on[e] two"]],
+	["words up to both ends", ["one two"], "e", context(1, 2, "EXPAND_TO_WORD_BOUNDARY"), ["0:2-3 on[e] two"]],
 	[
 		"whole blocks around",
 		["a b", "c d", "e f", "g h"],
 		"d",
 		context(3, 3, "EXPAND_TO_CONTENT_BLOCK_BOUNDARY"),
-		["1:2+1 a b c [d] e f"],
+		["1:2-3 a b c [d] e f"],
 	],
 ])("finds %s", async (_name, texts, query, options, expected) => {
 	const hits = await search
@@ -100,4 +129,18 @@ it("goes on behind a document that can't be read, and logs it", async () => {
 		"[lumestra.readingsystem.engine] READER_DOCUMENT_SEARCH_ERROR :: " +
 			"Failed to search in ReaderDocument with indexInSpine=0: book:/a.xhtml",
 	]);
+});
+
+it("finds a hit by its beginning where its blocks can't be joined, and goes on", async () => {
+	const readerDocument = createSearchedDocument(["one two", "three two", "three"]);
+	const { createTextLocation } = readerDocument.tree;
+	readerDocument.tree.createTextLocation = (start, end) => {
+		if (start.block.getId() === 0) {
+			throw new Error("the end lies before the start");
+		}
+		return createTextLocation(start, end);
+	};
+	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
+	const hits = await search.createTextQuery("two three", none).execute([readerDocument]).takeRemaining();
+	expect(hits.map(write)).toEqual(["0:4-7 [two three]", "1:6-2:5 [two three]"]);
 });

@@ -115,7 +115,7 @@ describe("the text of a location", () => {
 	const body = `<p>one  two</p><script>no</script><p>three <b>four</b></p>\n <p>five \u{1f40b}six</p>`;
 	const cases: [path: string, text: string, before: string, after: string][] = [
 		["/6/2!/4/2,/1:4,/1:8", " two", "one ", "three fo"],
-		["/6/2!/4,/2,/6/1:6", "one twonothree ", "", "four fiv"],
+		["/6/2!/4,/2,/6/1:6", "one twothree ", "", "four fiv"],
 		["/6/2!/4/6/2/1:2", "", "three fo", "ur five "],
 		["/6/2!/4/8/1:0", "", "ee four ", "five \u{1f40b}s"],
 		["/6/2!/4/8/1:7", "", " five \u{1f40b}", "six"],

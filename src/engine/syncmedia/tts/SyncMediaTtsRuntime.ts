@@ -93,7 +93,8 @@ export class SyncMediaTtsRuntime implements ISyncMediaObjectRendererRuntime, ITt
 		const segmentIndex = this.#takeQueuedSegment(id);
 		if (segmentIndex !== null) {
 			this.#lastFinishedSegment = segmentIndex;
-			if (segmentIndex === this.#activeSegmentIndex) {
+			// Voices may speak to the end of a sentence after a pause. Then it counts when the player goes on.
+			if (segmentIndex === this.#activeSegmentIndex && !this.#paused) {
 				this.#callbacks.onActiveSegmentFinished(segmentIndex);
 			}
 		}
@@ -128,7 +129,8 @@ export class SyncMediaTtsRuntime implements ISyncMediaObjectRendererRuntime, ITt
 		}
 		if (this.#currentEntry) {
 			this.#resumeSynthesizer();
-		} else {
+		}
+		if (!this.#currentEntry || this.#activeSegmentIndex <= this.#lastFinishedSegment) {
 			this.#callbacks.onActiveSegmentFinished(this.#activeSegmentIndex);
 		}
 	}

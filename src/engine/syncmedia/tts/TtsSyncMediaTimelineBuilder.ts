@@ -72,8 +72,9 @@ async function appendSegments(
 	work: BackgroundWork,
 ): Promise<void> {
 	const tree = await readerDocument.fetchContentBlockTree();
+	const layout = await tree.fetchTextLayout();
 	const indexInSpine = readerDocument.getIndexInSpine();
-	for (const ref of readSpokenTexts(tree, imageAltTextPrefix)) {
+	for (const ref of readSpokenTexts(tree, layout, imageAltTextPrefix)) {
 		const durationMs = Math.trunc(msPerCharacter * ref.text.value.length);
 		segments.push(new TtsSyncMediaSegment(ref, durationMs, indexInSpine));
 		await work.rest();

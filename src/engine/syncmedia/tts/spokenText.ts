@@ -6,13 +6,14 @@ import { SyncMediaObjectRefType } from "../../../core/readingsystem/syncMediaEnu
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { TextDirection } from "../../../core/util/enumerations.ts";
 import { TreeNodeWalker } from "../../../core/util/TreeNodeWalker.ts";
-import type { IContentBlock, IContentBlockTree } from "../../contracts/content.ts";
+import type { IContentBlock, IContentBlockTree, ITextLayout, TextAside } from "../../contracts/content.ts";
 import { TextEditMap } from "../../support/TextEditMap.ts";
 import type { TtsContentBlockRef } from "./TtsSyncMediaSegment.ts";
 
 /** What is read aloud of a document, in reading order. The prefix is spoken before the text of a picture. */
 export function* readSpokenTexts(
 	tree: IContentBlockTree,
+	layout: ITextLayout,
 	imageAltTextPrefix: string,
 ): Generator<TtsContentBlockRef> {
 	const passed = new Set<IContentBlock>();
@@ -21,50 +22,72 @@ export function* readSpokenTexts(
 		if (passed.has(block)) {
 			continue;
 		}
+		const { asides } = layout.describe(block);
 		if (isHidden(block)) {
 			passAll(block, passed);
-		} else if (block.getBlockClass() === ContentBlockClass.MEDIA) {
+		} else if (block.getBlockClass() === ContentBlockClass.MEDIA && asides.length === 0) {
 			const descriptionId = getAttribute(block, "aria-describedby");
 			const description = descriptionId ? findById(descriptionId) : undefined;
 			if (description) {
 				passAll(description, passed);
 			}
-			const text = describeMedia(block, description, imageAltTextPrefix);
+			const text = describeMedia(block, description, layout, imageAltTextPrefix);
 			if (text.length > 0) {
 				yield createRef(block, 0, 0, text);
 			}
 		} else if (block.getBlockClass() === ContentBlockClass.TEXT) {
-			yield* readSentences(block);
+			yield* readSentences(block, asides);
 		}
 	}
 }
 
-function* readSentences(block: IContentBlock): Generator<TtsContentBlockRef> {
+/** Leaves out what isn't part of the running text, such as the readings over words. */
+function* readSentences(block: IContentBlock, asides: readonly TextAside[]): Generator<TtsContentBlockRef> {
 	const content = block.getTextContent();
-	for (const [start, end] of splitSentences(content)) {
+	let start = 0;
+	let removedLength = 0;
+	let asideIndex = 0;
+	for (const readEnd of findSentenceEnds(withoutAsides(content, asides))) {
+		const removed: Pick<TextAside, "start" | "end">[] = [];
+		let aside = asides[asideIndex];
+		while (aside && aside.start <= readEnd + removedLength) {
+			removed.push({ start: aside.start - start, end: aside.end - start });
+			removedLength += aside.end - aside.start;
+			aside = asides[++asideIndex];
+		}
+		const end = readEnd + removedLength;
 		const text = new TextEditMap(content.slice(start, end));
+		text.remove(removed);
 		text.trimStart();
 		text.trimEnd();
 		text.collapseWhitespace();
 		if (text.length > 0) {
 			yield createRef(block, start, end, text);
 		}
+		start = end;
 	}
 }
 
+function withoutAsides(text: string, asides: readonly TextAside[]): string {
+	const edited = new TextEditMap(text);
+	edited.remove(asides);
+	return edited.toString();
+}
+
 /** A sentence ends behind a mark and one white space. A mark that begins it doesn't end it. */
-function* splitSentences(text: string): Generator<[start: number, end: number]> {
+function* findSentenceEnds(text: string): Generator<number> {
 	const mark = /[.:?!]\s/g;
-	for (let start = 0, end = 0; start < text.length; start = end) {
-		mark.lastIndex = start + 1;
+	for (let end = 0; end < text.length; ) {
+		mark.lastIndex = end + 1;
 		end = mark.test(text) ? mark.lastIndex : text.length;
-		yield [start, end];
+		yield end;
 	}
 }
 
 function describeMedia(
 	block: IContentBlock,
 	description: IContentBlock | undefined,
+	layout: ITextLayout,
 	imageAltTextPrefix: string,
 ): TextEditMap {
 	const text = new TextEditMap("");
@@ -73,7 +96,7 @@ function describeMedia(
 		text.append(imageAltTextPrefix ? `${imageAltTextPrefix} ${alternative}` : alternative);
 	}
 	const descriptionText = description
-		? Array.from(walk([description]), (part) => part.getTextContent())
+		? Array.from(walk([description]), (part) => readDescription(part, layout))
 				.filter((part) => part !== "")
 				.join(" ")
 				.trim()
@@ -83,6 +106,12 @@ function describeMedia(
 	}
 	text.collapseWhitespace();
 	return text;
+}
+
+/** Descriptions that nobody sees are there for voices. */
+function readDescription(block: IContentBlock, layout: ITextLayout): string {
+	const text = block.getTextContent();
+	return withoutAsides(text, layout.describe(block).asides) || text;
 }
 
 function createRef(

@@ -3,8 +3,8 @@ import type { IEpubReaderPublication, MediaOverlayTextTarget } from "../../contr
 /** What tells the element that is read. */
 export type MediaOverlayElementTarget = Pick<MediaOverlayTextTarget, "selector">;
 
-const defaultActiveClass = "-epub-media-overlay-active";
-const defaultPlaybackClass = "-epub-media-overlay-playing";
+export const defaultActiveClass = "-epub-media-overlay-active";
+export const defaultPlaybackClass = "-epub-media-overlay-playing";
 
 /** The classes by which a book's stylesheets know what is read aloud. */
 export interface MediaOverlayClasses {

@@ -204,7 +204,7 @@ function mediaAttribute(media: string | null): SerializedDomAttribute[] {
 	return media === null ? [] : [{ name: "media", value: media }];
 }
 
-function isStylesheetLink(link: Element): boolean {
+export function isStylesheetLink(link: Element): boolean {
 	return getAttribute(link, "rel")?.trim().toLowerCase() === "stylesheet";
 }
 
@@ -221,7 +221,7 @@ function readDataUrl(url: string): string {
 }
 
 /** The fields of each `<?xml-stylesheet …?>`, which the HTML parser reads as a comment. */
-function findStylesheetInstructions(document: Document): Partial<Record<string, string>>[] {
+export function findStylesheetInstructions(document: Document): Partial<Record<string, string>>[] {
 	return Array.from(childNodesOf(document)).flatMap((node) => {
 		const type = nodeTypeOf(node);
 		if (type !== Node.PROCESSING_INSTRUCTION_NODE && type !== Node.COMMENT_NODE) {

@@ -21,7 +21,7 @@ import type { IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { needScriptingForIframes } from "./iframeScripting.ts";
 import type { MathMlDetector } from "./MathMlDetector.ts";
-import { createNarrationHighlight } from "./narrationHighlight.ts";
+import { createDefaultNarrationStyles, createNarrationHighlight } from "./narrationHighlight.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
 import type { SerializedDomNode } from "./serializedDomNodes.ts";
 
@@ -116,6 +116,9 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 			second.push(new ForceOpaqueDocumentBackgroundPlugin());
 			third.push(new CustomPalettePlugin(palette));
 			third.push(new CustomCssPlugin([], createNarrationHighlight(this.getReaderDocument(), palette)));
+		} else {
+			// In front of the app's own rules, which may be for the same class.
+			second.unshift(new CustomCssPlugin(createDefaultNarrationStyles(this.getReaderDocument()), []));
 		}
 		if (isReflowable) {
 			if (style.fontSizeScaleFactor !== 1) {

@@ -1,10 +1,25 @@
 import { SyncMediaFormat } from "../../../core/readingsystem/syncMediaEnumerations.ts";
 import type { IPaletteOptions } from "../../../engine/view/readerViewOptions.ts";
 import type { IEpubReaderDocument } from "../../contracts.ts";
-import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
+import {
+	defaultActiveClass,
+	defaultPlaybackClass,
+	getMediaOverlayClasses,
+} from "../behaviours/mediaOverlayMarks.ts";
 import { parseCssColor } from "../css/CssColor.ts";
 
 const opacity = 0.35;
+
+/** Translucent, so that letters of any colour stay readable on it. Where the sound rests, it is fainter. */
+const defaultStyles = [
+	`.${defaultActiveClass} {background-color: rgba(255, 190, 0, 0.15)}`,
+	`:where(.${defaultPlaybackClass}) .${defaultActiveClass} {background-color: rgba(255, 190, 0, 0.35)}`,
+].join("\n");
+
+/** Rules for books that name no class for what is read aloud. They belong before the book's own. */
+export function createDefaultNarrationStyles(readerDocument: IEpubReaderDocument): string[] {
+	return isNarrated(readerDocument) ? [defaultStyles] : [];
+}
 
 /**
  * Rules that show what is read aloud in the palette's accent colour: recoloured like the rest of the book, the
@@ -16,13 +31,14 @@ export function createNarrationHighlight(
 ): string[] {
 	const background = parseCssColor(palette.accent);
 	const text = parseCssColor(palette.foregroundDark);
-	const isNarrated = readerDocument
-		.getAvailableSyncMediaFormats()
-		.includes(SyncMediaFormat.EPUB_MEDIA_OVERLAY);
-	if (!background || !text || !isNarrated) {
+	if (!background || !text || !isNarrated(readerDocument)) {
 		return [];
 	}
 	background.alpha = opacity;
 	const { active } = getMediaOverlayClasses(readerDocument.getReaderPublication());
 	return [`.${CSS.escape(active)} {background-color: ${background} !important; color: ${text} !important}`];
+}
+
+function isNarrated(readerDocument: IEpubReaderDocument): boolean {
+	return readerDocument.getAvailableSyncMediaFormats().includes(SyncMediaFormat.EPUB_MEDIA_OVERLAY);
 }

@@ -74,22 +74,24 @@ export class EpubContentBlock implements IContentBlock {
 	}
 
 	getContentLocation(startOffset?: number, length?: number): EpubContentLocation {
-		const { endPath, pathStart } = this.#header;
-		const behindBlock = pointBehind(endPath.length > 0 ? endPath : pathStart);
 		if (startOffset === undefined || !this.#isText()) {
-			return this.#tree.createContentLocation(pointBefore(pathStart), behindBlock);
+			return this.#tree.createContentLocation(pointBefore(this.#header.pathStart), this.#getEnd());
 		}
-		const text = this.#getText();
-		const start = text.findCharacter(Math.max(startOffset, 0));
-		if (!start) {
-			return this.#tree.createContentLocation(behindBlock, null);
-		}
-		if (length === undefined) {
-			return this.#tree.createContentLocation(start, behindBlock);
-		}
-		const last = text.findCharacter(startOffset + length - 1);
-		const end = last ? { path: last.path, offset: last.offset + 1 } : behindBlock;
-		return this.#tree.createContentLocation(start, length > 0 ? end : null);
+		const start = Math.max(startOffset, 0);
+		const isRange = start < this.getTextContent().length && (length ?? 1) > 0;
+		const end = length === undefined ? this.#getEnd() : this.findPointBehind(startOffset + length - 1);
+		return this.#tree.createContentLocation(this.findPointBefore(start), isRange ? end : null);
+	}
+
+	/** Before a character of a text block; behind the block when there is none. */
+	findPointBefore(characterIndex: number): DomPosition {
+		return this.#getText().findCharacter(characterIndex) ?? this.#getEnd();
+	}
+
+	/** In the same text as the character, even where the next one stands in another. */
+	findPointBehind(characterIndex: number): DomPosition {
+		const character = this.#getText().findCharacter(characterIndex);
+		return character ? { path: character.path, offset: character.offset + 1 } : this.#getEnd();
 	}
 
 	getId(): number {
@@ -182,6 +184,12 @@ export class EpubContentBlock implements IContentBlock {
 	#getText(): BlockText {
 		this.#text ??= new BlockText(this.#getStartNode(), this.#header.pathStart, this.#getEndNode());
 		return this.#text;
+	}
+
+	/** Behind the block. */
+	#getEnd(): DomPosition {
+		const { endPath, pathStart } = this.#header;
+		return pointBehind(endPath.length > 0 ? endPath : pathStart);
 	}
 
 	#getSibling(step: -1 | 1): EpubContentBlock | null {

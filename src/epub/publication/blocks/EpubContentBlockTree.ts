@@ -1,14 +1,23 @@
 import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import { rootOf } from "../../../core/dom/documentMembers.ts";
-import type { ContentBlockDataOptions, IContentBlockTree } from "../../../engine/contracts/content.ts";
+import type {
+	ContentBlockDataOptions,
+	IContentBlockTree,
+	TextPoint,
+} from "../../../engine/contracts/content.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
 import { getDocumentEnd } from "../locations/locationsInDocument.ts";
 import type { ContentBlockHeader } from "./contentBlockHeaders.ts";
+import type { DisplayStyles } from "./DisplayStyles.ts";
 import { EpubContentBlock } from "./EpubContentBlock.ts";
+import { EpubTextLayout } from "./EpubTextLayout.ts";
 import { compareNodePaths, type NodePath } from "./nodePaths.ts";
+
+/** A document that nobody holds gets new blocks at each question, but it is the same for some time. */
+const textLayouts = new WeakMap<Document, Promise<EpubTextLayout>>();
 
 /** The blocks of one document. Each is made once, when somebody asks for it. */
 export class EpubContentBlockTree implements IContentBlockTree {
@@ -16,6 +25,7 @@ export class EpubContentBlockTree implements IContentBlockTree {
 	readonly #sourceDocument: Document;
 	readonly #headers: readonly ContentBlockHeader[];
 	readonly #locatorContext: EpubLocatorContext;
+	readonly #displayStyles: DisplayStyles;
 	readonly #blocks = new Map<number, EpubContentBlock>();
 	/** Locations are counted from there, blocks from the document element. */
 	readonly #contentRootPath: NodePath;
@@ -27,11 +37,13 @@ export class EpubContentBlockTree implements IContentBlockTree {
 		sourceDocument: Document,
 		headers: readonly ContentBlockHeader[],
 		locatorContext: EpubLocatorContext,
+		displayStyles: DisplayStyles,
 	) {
 		this.#readerDocument = readerDocument;
 		this.#sourceDocument = sourceDocument;
 		this.#headers = headers;
 		this.#locatorContext = locatorContext;
+		this.#displayStyles = displayStyles;
 		const contentRoot = contentRootOf(sourceDocument);
 		const isWholeDocument = !contentRoot || contentRoot === rootOf(sourceDocument);
 		this.#contentRootPath = isWholeDocument ? [] : [childIndexOf(contentRoot)];
@@ -41,6 +53,15 @@ export class EpubContentBlockTree implements IContentBlockTree {
 	destroy(): void {
 		this.#blocks.clear();
 		this.#topBlocks = null;
+	}
+
+	fetchTextLayout(): Promise<EpubTextLayout> {
+		let layout = textLayouts.get(this.#sourceDocument);
+		if (!layout) {
+			layout = this.#createTextLayout();
+			textLayouts.set(this.#sourceDocument, layout);
+		}
+		return layout;
 	}
 
 	getContentBlockById(id: number): EpubContentBlock | null {
@@ -86,6 +107,15 @@ export class EpubContentBlockTree implements IContentBlockTree {
 		return this.getContentBlocks().map((block) => block.toSerializableData(options));
 	}
 
+	createTextLocation(start: TextPoint, end: TextPoint): EpubContentLocation {
+		const first = this.getContentBlockById(start.block.getId());
+		const last = this.getContentBlockById(end.block.getId());
+		return this.createContentLocation(
+			first?.findPointBefore(start.offset) ?? { path: [], offset: 0 },
+			last?.findPointBehind(end.offset - 1) ?? null,
+		);
+	}
+
 	/** Between places that are counted from the document element; without an end, a point. */
 	createContentLocation(start: DomPosition, end: DomPosition | null): EpubContentLocation {
 		return this.#locatorContext.createContentLocation(
@@ -93,6 +123,12 @@ export class EpubContentBlockTree implements IContentBlockTree {
 			end && this.#toContentPosition(end),
 			this,
 		);
+	}
+
+	async #createTextLayout(): Promise<EpubTextLayout> {
+		const url = this.#readerDocument.getSourceContentDocument().getContentUrl();
+		const undisplayed = await this.#displayStyles.findUndisplayed(this.#sourceDocument, url);
+		return new EpubTextLayout(this.#sourceDocument, this.#headers, undisplayed);
 	}
 
 	/** The nearest end of the content for places around it, such as those of a block that is the whole body. */

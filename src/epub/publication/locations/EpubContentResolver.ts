@@ -20,7 +20,24 @@ export class EpubContentResolver implements IContentResolver {
 	}
 
 	getTextContent(): string {
-		return this.#range ? collapseWhitespace(this.#range.toString()) : "";
+		if (!this.#range) {
+			return "";
+		}
+		const { endContainer, endOffset, startContainer, startOffset } = this.#range;
+		const root = getRoot(startContainer);
+		const behind = childAt(endContainer, endOffset) ?? nodeAfter(endContainer, root);
+		let node = isText(startContainer)
+			? startContainer
+			: (childAt(startContainer, startOffset) ?? nodeAfter(startContainer, root));
+		let text = "";
+		while (node && node !== behind) {
+			if (isReadableText(node)) {
+				const end = node === endContainer ? endOffset : node.data.length;
+				text += node.data.slice(node === startContainer ? startOffset : 0, end);
+			}
+			node = nextNode(node, root);
+		}
+		return collapseWhitespace(text);
 	}
 
 	getTextContentAfter(maxLength: number): string {

@@ -16,6 +16,7 @@ import {
 	packContentBlockHeaders,
 	unpackContentBlockHeaders,
 } from "../blocks/contentBlockHeaders.ts";
+import { DisplayStyles } from "../blocks/DisplayStyles.ts";
 import { EpubContentBlockTree } from "../blocks/EpubContentBlockTree.ts";
 import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
 import { ParseCache } from "./ParseCache.ts";
@@ -29,7 +30,10 @@ export class ContentDocumentCache implements IContentDocumentCache {
 	/** Of documents whose parse is held. */
 	readonly #blockTrees = new Map<EpubContentDocument, EpubContentBlockTree>();
 
+	readonly #displayStyles: DisplayStyles;
+
 	constructor(provider: IResourceProvider) {
+		this.#displayStyles = new DisplayStyles(provider);
 		this.#xhtmlParses = new ParseCache(provider, parseXhtml);
 		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) =>
 			new DomParser().parseXmlString(text, pathRelativeToBaseUrl ?? url),
@@ -66,7 +70,13 @@ export class ContentDocumentCache implements IContentDocumentCache {
 			return known;
 		}
 		const headers = this.#getBlockHeaders(contentDocument, document);
-		const tree = new EpubContentBlockTree(readerDocument, document, headers, locatorContext);
+		const tree = new EpubContentBlockTree(
+			readerDocument,
+			document,
+			headers,
+			locatorContext,
+			this.#displayStyles,
+		);
 		if (this.#xhtmlParses.isHeld(contentDocument)) {
 			this.#blockTrees.set(contentDocument, tree);
 		}

@@ -124,6 +124,21 @@ it("pauses and goes on, whoever paused it", async () => {
 	expect(synthesizer.takeCalls()).toBe("play");
 });
 
+it("stays at a sentence that a voice speaks to its end after a pause", async () => {
+	const warn = vi.spyOn(Logger, "logWarning");
+	const { getPlace, player, synthesizer } = await open([story]);
+	player.play();
+	await settle();
+	player.pause();
+	synthesizer.finish();
+	await settle();
+	expect([getPlace(), warn.mock.calls]).toEqual(["0:0", []]);
+	player.play();
+	await settle();
+	expect(getPlace()).toBe("1:0");
+	warn.mockRestore();
+});
+
 it("begins at the word that a position lies in", async () => {
 	const { player, synthesizer } = await open([["hello world"]]);
 	for (const [offsetWithinSegmentMs, expected] of [

@@ -7,9 +7,13 @@ import { TtsSyncMediaTimelineBuilder } from "../../../../src/engine/syncmedia/tt
 import { SyncMediaTimelinePosition } from "../../../../src/engine/timelines/SyncMediaTimelinePosition.ts";
 import { type BlockParts, createSpokenBook, createTree } from "./spokenBook.ts";
 
-const readAloud = (blocks: readonly (string | BlockParts)[], prefix = "") => {
+const readAloud = async (blocks: readonly (string | BlockParts)[], prefix = "") => {
 	const [readerDocument] = createSpokenBook([[]]).publication.documents;
-	return readerDocument ? Array.from(readSpokenTexts(createTree(readerDocument, blocks), prefix)) : [];
+	if (!readerDocument) {
+		return [];
+	}
+	const tree = createTree(readerDocument, blocks);
+	return Array.from(readSpokenTexts(tree, await tree.fetchTextLayout(), prefix));
 };
 
 describe("What is read aloud", () => {
@@ -32,12 +36,23 @@ describe("What is read aloud", () => {
 			[image("Cat", { "aria-describedby": "d" }), "a", { attributes: { id: "d" }, children: ["Fig.", "1 "] }],
 			["Cat Fig. 1", "a"],
 		],
-	])("are %s", (_, blocks, expected) => {
-		expect(readAloud(blocks).map(({ text }) => text.value)).toEqual(expected);
+		["words without their readings", ["山{やま. }路{じ}. {x}次{つぎ}"], ["山路.", "次"]],
+		[
+			"nothing that isn't displayed",
+			[{ text: "a", attributes: { hidden: "" } }, image("Cat", { hidden: "" }), "b"],
+			["b"],
+		],
+		[
+			"a description that only voices get",
+			[image("Cat", { "aria-describedby": "d" }), { text: "Fig.", attributes: { id: "d", hidden: "" } }],
+			["Cat Fig."],
+		],
+	])("are %s", async (_, blocks, expected) => {
+		expect((await readAloud(blocks)).map(({ text }) => text.value)).toEqual(expected);
 	});
 
-	it("knows its place, its language and the edits", () => {
-		expect(readAloud(["a. ", { text: "  A  B. ", language: "fr" }, image("Cat")], "Image")).toEqual([
+	it("knows its place, its language and the edits", async () => {
+		expect(await readAloud(["a. ", { text: "  A  B. ", language: "fr" }, image("Cat")], "Image")).toEqual([
 			expect.objectContaining({ text: { dir: "LTR", lang: "", value: "a." } }),
 			{
 				sources: [
@@ -56,7 +71,7 @@ describe("What is read aloud", () => {
 });
 
 describe("A read-aloud timeline", () => {
-	const documents = [[], ["Hello  world. \n How are you?", "Yes: \t no"], ["…"], [], ["  The end. "]];
+	const documents = [[], ["Hello  world. \n How are you?", "Yes: \t no"], ["…"], [], ["  The {a} en{b}d. "]];
 
 	it("has a segment for each sentence, as long as its text", async () => {
 		const { engine, publication } = createSpokenBook(documents);
@@ -132,7 +147,7 @@ describe("A read-aloud timeline", () => {
 			[6, 0],
 		]);
 		const end = new SyncMediaTimelinePosition(timeline, 6, 0);
-		expect(String(await timeline.fetchContentLocation(end))).toBe("4/0:11-11");
+		expect(String(await timeline.fetchContentLocation(end))).toBe("4/0:18-18");
 		const foreign = createSpokenBook([["a"]]).publication.documents[0]?.getContentLocation();
 		await expect(find(foreign)).rejects.toThrow("The location does not target this publication");
 	});

@@ -4,6 +4,7 @@ import type {
 	IContentBlockTarget,
 	IContentBlockTree,
 	IContentLocation,
+	ITextLayout,
 } from "../../../../src/engine/contracts/content.ts";
 import type { IReaderDocument } from "../../../../src/engine/contracts/publication.ts";
 import { ReadingSystemEngine } from "../../../../src/engine/ReadingSystemEngine.ts";
@@ -79,11 +80,28 @@ export function createTree(
 	};
 	const topBlocks = parts.map(create);
 	return {
+		fetchTextLayout: async () => textLayout,
 		getContentBlockById: (id: number) => blocks[id] ?? null,
 		getContentBlocks: () => topBlocks,
 		getReaderDocument: () => readerDocument,
 	} as unknown as IContentBlockTree;
 }
+
+/** What stands in braces is the reading of the word before it. */
+const textLayout: ITextLayout = {
+	describe(block) {
+		const text = block.getTextContent();
+		const isHidden = block.getAttributes().some(({ localName }) => localName === "hidden");
+		const asides = isHidden
+			? [{ kind: "HIDDEN" as const, start: 0, end: text.length }]
+			: Array.from(text.matchAll(/\{.*?\}/g), ({ 0: { length }, index: start = 0 }) => ({
+					kind: "READING" as const,
+					start,
+					end: start + length,
+				}));
+		return { asides, isContinuation: false };
+	},
+};
 
 function createLocation(
 	readerDocument: IReaderDocument,

@@ -97,6 +97,25 @@ describe("keeps view and player in step", () => {
 		expect([view.page, getSeconds()]).toEqual([1, 10.5]);
 	});
 
+	it("when nobody can tell where the sentence ends", async () => {
+		const { play, player, takeNews, view } = await bindPlayer();
+		const timeline = player.getTimeline();
+		const fetchContentLocation = timeline.fetchContentLocation.bind(timeline);
+		const logError = vi.spyOn(Logger, "logError").mockReturnValue();
+		vi.spyOn(timeline, "fetchContentLocation").mockImplementation(async (position) => {
+			if (position.getOffsetWithinSegmentMs() > 2500) {
+				throw new Error("The end is nowhere.");
+			}
+			return fetchContentLocation(position);
+		});
+		await takeNews();
+		await play(10.5);
+		player.pause();
+		await takeNews();
+		expect([view.page, view.getReadingPosition()]).toEqual([1, "0:1.05"]);
+		expect(logError).toHaveBeenCalled();
+	});
+
 	it("when the reader turns the page", async () => {
 		const { getSeconds, player, takeNews, view } = await bindPlayer();
 		await takeNews();

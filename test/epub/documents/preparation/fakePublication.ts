@@ -130,6 +130,7 @@ export function createFakePublication(
 		},
 	};
 	const createReaderDocument = (contentDocument: unknown) => ({
+		getAvailableSyncMediaFormats: () => [],
 		getSourceContentDocument: () => contentDocument,
 		fetchViewportDimensions: async () => ({ width: 300, height: 200 }),
 		getReaderPublication: () => ({

@@ -69,6 +69,66 @@ describe("the blocks of a document", () => {
 		expect(again.getHeaders()).toEqual(tree.getHeaders());
 	});
 
+	it.each([
+		["a <i lang='fr'>b</i>, c", "a |b|, c"],
+		["<a id='x'></a>O<a id='y'></a>nce <ins>up</ins>on<wbr/>", "O|nce |up|on"],
+		["<i lang='fr'>a</i> <i lang='de'>b</i><br/><b id='x'>c</b><p>d</p>e", "a b c d e"],
+		["a<img alt=''/>b", "a b"],
+		["a<script>b</script>c", "a|c"],
+		["<p>su\u00adper</p>", "su[HYPHEN \u00ad]per"],
+		["<ruby>山<rp>(</rp><rt>やま</rt><rp>)</rp></ruby>路", "*山*|[HIDDEN (]|[READING やま]|[HIDDEN )]|路"],
+		["<p>a<ruby><b>b</b><rt>c</rt></ruby></p>", "a*b*[READING c]"],
+		[
+			"<ol hidden=''><li>a</li></ol><p>b<span style='display: none'>c<b>d</b></span></p>",
+			"[HIDDEN a] b[HIDDEN c][HIDDEN d]",
+		],
+		["<p hidden=''><img alt='a'/></p><img alt='b'/>c", "[HIDDEN ] c"],
+		["<p class='x'>a</p><p class='x y'>b</p><p class='x' id='z'>c</p><p class='w'>d</p>", "[HIDDEN a] b c d"],
+		[
+			"<p class='v'>a</p><p class='v' style='display: block'>b</p><p class='u'>c</p>",
+			"[HIDDEN a] b [HIDDEN c]",
+		],
+	])("read on their page: %s", async (body, expected) => {
+		const style = `@import "a.css"; #z { display: block } .x { display: none } p.x.y { display: block }
+			@media print { .w { display: none } } .v, .w::before { display: none }`;
+		const sheet = '@import "b.css"; .u { display: none }';
+		const { engine, readerPublication } = await openBook(
+			writeBook(
+				{
+					"a.xhtml": `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/><style>${style}</style></head><body>${body}</body></html>`,
+				},
+				{
+					files: { "OEBPS/a.css": sheet, "OEBPS/b.css": '@import "a.css"; .u { display: block }' },
+					manifest: ["a", "b"]
+						.map((id) => `<item id="${id}" href="${id}.css" media-type="text/css"/>`)
+						.join(""),
+				},
+			),
+		);
+		closeBook = () => engine.destroy();
+		const tree = await readerPublication.getSpine()[0]?.fetchContentBlockTree();
+		const layout = await tree?.fetchTextLayout();
+		let written = "";
+		for (const { blockClass, id } of tree?.getHeaders() ?? []) {
+			const block = tree?.getContentBlockById(id);
+			const described = block && layout?.describe(block);
+			if (described && (blockClass === "TEXT" || (blockClass === "MEDIA" && described.asides.length > 0))) {
+				const { asides, isContinuation, wordsWithReadings = [] } = described;
+				const signs = [
+					...wordsWithReadings.flatMap(({ end, start }) => [[start, "*"] as const, [end, "*"] as const]),
+					...asides.flatMap(({ end, kind, start }) => [[start, `[${kind} `] as const, [end, "]"] as const]),
+				];
+				let text = block.getTextContent();
+				// From the end, so that the places before it stay where they are.
+				for (const [offset, sign] of signs.sort(([a], [b]) => a - b).reverse()) {
+					text = text.slice(0, offset) + sign + text.slice(offset);
+				}
+				written += (written && (isContinuation ? "|" : " ")) + text;
+			}
+		}
+		expect(written).toBe(expected);
+	});
+
 	it("leave out what is nested too deeply to be named", async () => {
 		const nest = (depth: number, text: string) =>
 			`${"<div>".repeat(depth)}<p>${text}</p>${"</div>".repeat(depth)}`;

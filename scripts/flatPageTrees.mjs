@@ -1,0 +1,69 @@
+import { readFileSync } from "node:fs";
+
+/**
+ * To find a page, the PDF library reads every page that stands beside it or before it in the file's tree. Many files
+ * have all their pages in one list, and then it would read them whole before the first page shows. A list as long as
+ * its count of pages holds nothing but pages, so that their places in it are their numbers.
+ */
+const changes = [
+	// The page with a number.
+	[
+		`      for (let last = kids.length - 1; last >= 0; last--) {
+        const lastKid = kids[last];
+        nodesToVisit.push(lastKid);`,
+		`      if (count === kids.length) {
+        const kid = kids[pageIndex - currentPageIndex];
+        const page = kid instanceof Ref ? await xref.fetchAsync(kid) : null;
+        if (page instanceof Dict && !page.has("Kids")) {
+          pageKidsCountCache.put(kid, 1);
+          pageIndexCache.put(kid, pageIndex);
+          return [page, kid];
+        }
+      }
+      for (let last = kids.length - 1; last >= 0; last--) {
+        const lastKid = kids[last];
+        nodesToVisit.push(lastKid);`,
+	],
+	// The number of a page.
+	[
+		`        return parent.getAsync("Kids");
+      }).then(function (kids) {
+        if (!kids) {
+          return null;
+        }
+`,
+		`        const count = parent.getRaw("Count");
+        return parent.getAsync("Kids").then((kids) => [kids, count]);
+      }).then(function (answer) {
+        const [kids, count] = answer ?? [];
+        if (!kids) {
+          return null;
+        }
+        if (count === kids.length && kidRef === pageRef) {
+          const place = kids.findIndex((kid) => kid instanceof Ref && isRefsEqual(kid, kidRef));
+          if (place >= 0) {
+            return [place, parentRef];
+          }
+        }
+`,
+	],
+];
+
+/** For the bundles that hold the library's worker. */
+export const flatPageTrees = {
+	name: "flat-page-trees",
+	setup(build) {
+		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => {
+			let contents = readFileSync(path, "utf8");
+			for (const [before, after] of changes) {
+				if (contents.split(before).length !== 2) {
+					throw new Error(
+						`${path} reads pages in another way than before: look whether it still needs changes`,
+					);
+				}
+				contents = contents.replace(before, () => after);
+			}
+			return { contents, loader: "js" };
+		});
+	},
+};

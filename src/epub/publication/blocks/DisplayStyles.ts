@@ -1,0 +1,106 @@
+import {
+	findAllInDocument,
+	getAttribute,
+	localNameOf,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
+import type { IResourceProvider } from "../../../core/io/resource.ts";
+import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import {
+	findStylesheetInstructions,
+	isStylesheetLink,
+} from "../../documents/preparation/StylesheetCollector.ts";
+import {
+	type DisplayRule,
+	hiddenAttributeRule,
+	isDisplayed,
+	isMediaShown,
+	readDisplayRules,
+} from "./displayRules.ts";
+
+/** Knows what the styles of a publication's documents take off their pages, without laying them out. */
+export class DisplayStyles {
+	readonly #provider: IResourceProvider;
+	/** By the URLs of stylesheets. */
+	readonly #rules = new Map<string, Promise<DisplayRule[]>>();
+
+	constructor(provider: IResourceProvider) {
+		this.#provider = provider;
+	}
+
+	/** Without the elements inside them. */
+	async findUndisplayed(document: Document, documentUrl: URL): Promise<Element[]> {
+		const work = new BackgroundWork();
+		const rules = [hiddenAttributeRule, ...(await this.#fetchDocumentRules(document, documentUrl))];
+		const candidates = new Set(findAllInDocument(document, "[style*=display]"));
+		for (const rule of rules) {
+			for (const element of rule.isDisplayed ? [] : findAllInDocument(document, rule.selector)) {
+				candidates.add(element);
+			}
+			await work.rest();
+		}
+		const undisplayed: Element[] = [];
+		for (const element of candidates) {
+			if (!isDisplayed(element, rules)) {
+				undisplayed.push(element);
+			}
+			await work.rest();
+		}
+		return undisplayed;
+	}
+
+	/** In the order of the document. */
+	async #fetchDocumentRules(document: Document, documentUrl: URL): Promise<DisplayRule[]> {
+		const rules: Promise<DisplayRule[]>[] = [];
+		for (const { href, media } of findStylesheetInstructions(document)) {
+			if (href && isMediaShown(media)) {
+				rules.push(this.#fetchRules(href, documentUrl));
+			}
+		}
+		for (const element of findAllInDocument(document, "style, link")) {
+			const href = getAttribute(element, "href");
+			if (!isMediaShown(getAttribute(element, "media"))) {
+				continue;
+			}
+			if (localNameOf(element) === "style") {
+				rules.push(this.#readRules(textContentOf(element) ?? "", documentUrl));
+			} else if (href && isStylesheetLink(element)) {
+				rules.push(this.#fetchRules(href, documentUrl));
+			}
+		}
+		return (await Promise.all(rules)).flat();
+	}
+
+	/** None of a stylesheet that can't be read: the page is shown without it, too. */
+	async #fetchRules(href: string, baseUrl: URL): Promise<DisplayRule[]> {
+		try {
+			const url = URLUtils.resolve(href, baseUrl);
+			let rules = this.#rules.get(url.href);
+			if (!rules) {
+				rules = this.#loadRules(url, new Set());
+				this.#rules.set(url.href, rules);
+			}
+			return await rules;
+		} catch (error) {
+			logFailureAsWarning(error);
+			return [];
+		}
+	}
+
+	/** Each stylesheet is imported once: some import each other. */
+	async #loadRules(url: URL, loaded: Set<string>): Promise<DisplayRule[]> {
+		if (loaded.has(url.href) || !this.#provider.acceptsUrl(url)) {
+			return [];
+		}
+		loaded.add(url.href);
+		const css = await (await this.#provider.fetch(url)).asText();
+		return this.#readRules(css, url, loaded);
+	}
+
+	#readRules(css: string, url: URL, loaded = new Set<string>()): Promise<DisplayRule[]> {
+		return readDisplayRules(css, (href) => this.#loadRules(URLUtils.resolve(href, url), loaded));
+	}
+}

@@ -1,0 +1,108 @@
+import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
+
+/** Whether what a selector finds is displayed. */
+export interface DisplayRule {
+	readonly selector: string;
+	readonly isDisplayed: boolean;
+	/** The heaviest rule of an element holds and, of equal ones, the last. */
+	readonly weight: number;
+}
+
+const weights = { browser: -1, id: 1e6, class: 1e3, type: 1, attribute: 1e9, important: 1e10 };
+
+export const hiddenAttributeRule: DisplayRule = {
+	selector: "[hidden]",
+	isDisplayed: false,
+	weight: weights.browser,
+};
+
+/** In their order. Those that the stylesheet imports are asked for. */
+export async function readDisplayRules(
+	css: string,
+	fetchImport: (href: string) => Promise<DisplayRule[]>,
+): Promise<DisplayRule[]> {
+	if (!/display\s*:|@import/i.test(css)) {
+		return [];
+	}
+	// A document that is never shown loads nothing and applies no policy.
+	const document = window.document.implementation.createHTMLDocument("");
+	const element = createHtmlElement(document, "style") as HTMLStyleElement;
+	element.textContent = css;
+	insertNode(document.head, element, null);
+	const rules: (DisplayRule[] | Promise<DisplayRule[]>)[] = [];
+	for (const rule of walkRules(element.sheet?.cssRules)) {
+		rules.push(rule instanceof CSSImportRule ? fetchImport(rule.href) : readStyleRule(rule));
+	}
+	return (await Promise.all(rules)).flat();
+}
+
+export function isMediaShown(media: string | null | undefined): boolean {
+	return !media || window.matchMedia(media).matches;
+}
+
+/** By the rules and the element's own style. */
+export function isDisplayed(element: Element, rules: readonly DisplayRule[]): boolean {
+	const [, own, important] =
+		/(?:^|;)\s*display\s*:\s*([\w-]+)\s*(!\s*important)?/i.exec(getAttribute(element, "style") ?? "") ?? [];
+	let weight = own ? weights.attribute + (important ? weights.important : 0) : Number.NEGATIVE_INFINITY;
+	let isShown = own?.toLowerCase() !== "none";
+	for (const rule of rules) {
+		if (rule.weight >= weight && Element.prototype.matches.call(element, rule.selector)) {
+			({ weight, isDisplayed: isShown } = rule);
+		}
+	}
+	return isShown;
+}
+
+function* walkRules(rules: CSSRuleList | undefined): Generator<CSSStyleRule | CSSImportRule> {
+	for (const rule of Array.from(rules ?? [])) {
+		if (rule instanceof CSSStyleRule || rule instanceof CSSImportRule) {
+			yield rule;
+		} else if (
+			(rule instanceof CSSMediaRule && isMediaShown(rule.media.mediaText)) ||
+			(rule instanceof CSSSupportsRule && CSS.supports(rule.conditionText))
+		) {
+			yield* walkRules(rule.cssRules);
+		}
+	}
+}
+
+function readStyleRule({ selectorText, style }: CSSStyleRule): DisplayRule[] {
+	const display = style.getPropertyValue("display");
+	if (!display) {
+		return [];
+	}
+	const importance = style.getPropertyPriority("display") ? weights.important : 0;
+	return splitSelectors(selectorText).map((selector) => ({
+		selector,
+		isDisplayed: display !== "none",
+		weight: importance + getSpecificity(selector),
+	}));
+}
+
+/** Only those that can be asked for, with any namespace in place of declared ones. */
+function splitSelectors(list: string): string[] {
+	const selectors = list.match(/(?:\([^)]*\)|\[[^\]]*\]|[^,])+/g) ?? [];
+	return selectors
+		.map((selector) => selector.trim().replace(/(^|[\s>+~([])[\w-]+\|(?!=)/g, "$1*|"))
+		.filter(isQuery);
+}
+
+function isQuery(selector: string): boolean {
+	try {
+		window.document.documentElement.matches(selector);
+		return true;
+	} catch {
+		return false;
+	}
+}
+
+function getSpecificity(selector: string): number {
+	const plain = selector.replace(/"[^"]*"/g, "");
+	const count = (part: RegExp) => plain.match(part)?.length ?? 0;
+	return (
+		count(/#/g) * weights.id +
+		count(/\.[^\d\s]|\[|[^:]:(?!:|is\(|not\(|where\(|has\()/g) * weights.class +
+		count(/(?:^|[\s>+~(|])[a-z]/gi) * weights.type
+	);
+}

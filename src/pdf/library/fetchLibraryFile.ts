@@ -1,0 +1,23 @@
+import { insertScript } from "./insertScript.ts";
+
+export type LibraryFileKind = "cmaps" | "standard_fonts" | "wasm";
+
+const files: Record<string, string | undefined> = {};
+window.lumestraPdfFiles = files;
+
+/** Brings what the library needs for some PDFs only: character maps, fonts and decoders. */
+export async function fetchLibraryFile(kind: LibraryFileKind, name: string): Promise<Uint8Array> {
+	const path = `pdf/${kind}/${name}`;
+	await insertScript(`${path}.js`);
+	const text = files[path];
+	delete files[path];
+	if (text === undefined) {
+		throw new Error(`${path}.js is missing beside the reader page`);
+	}
+	const characters = atob(text);
+	const bytes = new Uint8Array(characters.length);
+	for (let index = 0; index < bytes.length; index++) {
+		bytes[index] = characters.charCodeAt(index);
+	}
+	return bytes;
+}
