@@ -231,7 +231,7 @@ export abstract class IframeDocumentView {
 		}
 		return new VisibleContentRect(
 			item.rect,
-			this.locatorContext.createContentLocationFromPreparedDom(start, end, this.processedDocument),
+			() => this.locatorContext.createContentLocationFromPreparedDom(start, end, this.processedDocument),
 			includeNodeData ? (getItemNodeData(item) ?? undefined) : undefined,
 			item.type,
 		);
