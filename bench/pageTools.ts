@@ -11,6 +11,18 @@ declare global {
 	}
 }
 
+/** The address of a public book, which is not part of the repository. */
+export async function findSample(path: string): Promise<string> {
+	const url = `samples/${path}`;
+	const { ok } = await fetch(url, { method: "HEAD" });
+	if (!ok) {
+		const error = new Error(url);
+		error.name = "MissingSample";
+		throw error;
+	}
+	return url;
+}
+
 /** Runs the work and answers the longest time that the page's thread was kept busy in one go. */
 export async function findLongestTask(work: () => Promise<unknown>): Promise<number> {
 	let longest = 0;

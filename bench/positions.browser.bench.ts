@@ -13,7 +13,7 @@ import {
 import { countUnits, countUnitsBefore, findUnit } from "../src/epub/publication/timelines/unitWalk.ts";
 import { openArchive } from "../test/epub/publication/openBook.ts";
 import { type Benchmark, type Figure, fastest, results } from "./measure.ts";
-import "./pageTools.ts";
+import { findSample } from "./pageTools.ts";
 import { createChapter } from "./texts.ts";
 
 function parseChapter(length: number) {
@@ -111,7 +111,7 @@ export const benchmarks: Benchmark[] = [
 	{
 		name: "Numbering the characters of moby-dick-mo",
 		async run() {
-			const { readerPublication, close } = await openArchive("books/moby-dick-mo.epub");
+			const { readerPublication, close } = await openArchive(await findSample("books/moby-dick-mo.epub"));
 			const spine = readerPublication.getSpine();
 			const figures: Figure[] = [];
 			const build = (serializedData = "") =>

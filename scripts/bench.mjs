@@ -1,5 +1,5 @@
 // npm run bench [-- WORD]: prints a table of what is fast and what is not. Nothing fails by it.
-import { mkdirSync, readdirSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
@@ -48,7 +48,7 @@ async function runInNode(file) {
 	await close?.();
 }
 
-/** Each benchmark gets a page of its own. */
+/** Each benchmark gets a page of its own, on an origin that serves the samples too. */
 async function runInBrowser(file) {
 	const { outputFiles } = await bundle(file, {
 		format: "iife",
@@ -80,11 +80,16 @@ async function runInBrowser(file) {
 async function usePage(browser, script, use) {
 	const page = await browser.newPage({ viewport: { width: 800, height: 800 } });
 	try {
-		await page.route("http://localhost/**", (route) =>
-			new URL(route.request().url()).pathname === "/"
-				? route.fulfill({ contentType: "text/html", body: "<!doctype html><body></body>" })
-				: route.fulfill({ status: 404 }),
-		);
+		await page.route("http://localhost/**", (route) => {
+			const { pathname } = new URL(route.request().url());
+			const file = join(root, pathname);
+			if (pathname === "/") {
+				return route.fulfill({ contentType: "text/html", body: "<!doctype html><body></body>" });
+			}
+			return pathname.startsWith("/samples/") && existsSync(file)
+				? route.fulfill({ path: file })
+				: route.fulfill({ status: 404 });
+		});
 		const devtools = await page.context().newCDPSession(page);
 		await devtools.send("Performance.enable");
 		await page.exposeFunction("slowDown", (rate) =>
@@ -122,8 +127,10 @@ async function report(name, run) {
 			);
 		}
 	} catch (error) {
-		if (error.name === "MissingSample") {
-			leftOut.push(`${name} (${error.message})`);
+		// What failed in a page has another name.
+		const [, sample] = /\bMissingSample: (.*)/.exec(String(error)) ?? [];
+		if (sample) {
+			leftOut.push(`${name} (${sample})`);
 		} else {
 			print(name, "failed", "", String(error).split("\n")[0]);
 		}

@@ -1,15 +1,21 @@
 import { BridgeChannel } from "./BridgeChannel.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { LineLimit } from "./LineLimit.ts";
 
 const maxMessageLength = 10000;
 const consoleFunctionNames = ["log", "error", "warn", "info", "debug"] as const;
 type ConsoleFunctionName = (typeof consoleFunctionNames)[number];
 type ConsoleFunction = (...values: unknown[]) => void;
 
-/** Sends every console call and every uncaught page error to the host. */
+/** Sends console calls and uncaught page errors to the host. Of a flood of calls it sends the first, and how many came. */
 export class ConsoleChannel extends BridgeChannel {
 	readonly #previousOnError: OnErrorEventHandler;
 	readonly #consoleFunctions = new Map<ConsoleFunctionName, ConsoleFunction>();
+
+	readonly #limit = new LineLimit((skipped) => {
+		const text = `and ${skipped} more`;
+		this.#write("warn", [text], text);
+	});
 
 	constructor() {
 		super();
@@ -30,12 +36,10 @@ export class ConsoleChannel extends BridgeChannel {
 
 	createWrappedConsoleFunc(name: ConsoleFunctionName): ConsoleFunction {
 		return (...values) => {
-			this.#consoleFunctions.get(name)?.apply(console, values);
-			this.#send(() => {
-				const text = values.map(toText).join(" ");
-				const message = text.length > maxMessageLength ? `${cut(text)}...` : text;
-				return { type: "IConsoleNotification", logType: name, message };
-			});
+			const text = values.map(toText).join(" ");
+			if (this.#limit.isAdmitted(text)) {
+				this.#write(name, values, text);
+			}
 		};
 	}
 
@@ -55,6 +59,12 @@ export class ConsoleChannel extends BridgeChannel {
 				? this.#previousOnError.call(window, text, url, line, column, error)
 				: false;
 		};
+	}
+
+	#write(name: ConsoleFunctionName, values: readonly unknown[], text: string): void {
+		this.#consoleFunctions.get(name)?.apply(console, [...values]);
+		const message = text.length > maxMessageLength ? `${cut(text)}...` : text;
+		this.#send(() => ({ type: "IConsoleNotification", logType: name, message }));
 	}
 
 	/** Logging must never fail, whatever the host or a logged value does. */

@@ -97,6 +97,22 @@ it("long messages are cut, but never inside a character", async () => {
 	]);
 });
 
+it("of a flood of lines the first are told, and how many more there were", async () => {
+	vi.useFakeTimers();
+	await openPage(hosts.Android);
+	for (let line = 0; line < 1000; line++) {
+		console.warn("missing", line);
+	}
+	console.error("a new failure");
+	window.onerror?.("broken", "", 1, 2);
+	const messages = () => sent.slice(1).map(({ data }) => (data as unknown as { message: string }).message);
+	expect(messages().slice(49)).toEqual(["missing 49", "a new failure", "broken - Line: 1 - Column: 2"]);
+	await vi.advanceTimersByTimeAsync(1000);
+	console.warn("missing", "no longer");
+	expect(messages().slice(52)).toEqual(["and 950 more", "missing no longer"]);
+	expect(shown.warn).toHaveBeenCalledTimes(52);
+});
+
 it("page errors are told, and go on to the handler that was there before", async () => {
 	const previous = vi.fn(() => true);
 	await openPage({ ...hosts.Android, onerror: previous });

@@ -228,6 +228,6 @@ export class EpubPublication implements IPublication {
 	async #loadMediaOverlay(url: URL): Promise<IEpubMediaOverlayResult> {
 		const accept = [MediaType.APPLICATION_SMIL];
 		const { document, metadata } = await fetchXmlDocument(this.#provider, url, { accept });
-		return { mediaOverlay: parseMediaOverlay(document, url.pathname), metadata };
+		return { mediaOverlay: await parseMediaOverlay(document, url.pathname), metadata };
 	}
 }

@@ -38,8 +38,11 @@ export interface IEpubMediaOverlayResult {
 	metadata: IResourceMetadata;
 }
 
+/** There may be one for every word of a book. The page gets to do something else after so many. */
+const parsAtOnce = 5000;
+
 /** Reads a SMIL document. The path names it in errors. */
-export function parseMediaOverlay(document: Document, path: string): IEpubMediaOverlayRoot {
+export async function parseMediaOverlay(document: Document, path: string): Promise<IEpubMediaOverlayRoot> {
 	const root: Element | null = document.documentElement;
 	if (!root) {
 		throw createError(`${path}: document element not found`);
@@ -48,20 +51,33 @@ export function parseMediaOverlay(document: Document, path: string): IEpubMediaO
 	if (!bodyElement) {
 		throw createError(`${path}: body element not found`);
 	}
-	const body = createSeq(bodyElement, path);
+	const body = await createSeq(bodyElement, path, { pars: 0 });
 	if (body.children.length === 0) {
 		throw createError(`${path}: smil body missing valid seq and par children`);
 	}
 	return { ...NodeDataUtils.createXmlElementNodeData(root), body, childNodes: [body] };
 }
 
-function createSeq(element: Element, path: string): IEpubMediaOverlaySeq {
-	const children = Array.from(element.children).flatMap((child) => {
+async function createSeq(
+	element: Element,
+	path: string,
+	read: { pars: number },
+): Promise<IEpubMediaOverlaySeq> {
+	const children: (IEpubMediaOverlayPar | IEpubMediaOverlaySeq)[] = [];
+	for (const child of Array.from(element.children)) {
+		let entry: IEpubMediaOverlayPar | IEpubMediaOverlaySeq | null = null;
 		if (child.localName === "par") {
-			return createPar(child, path) ?? [];
+			if (++read.pars % parsAtOnce === 0) {
+				await new Promise((resolve) => setTimeout(resolve));
+			}
+			entry = createPar(child, path);
+		} else if (child.localName === "seq") {
+			entry = await createInnerSeq(child, path, read);
 		}
-		return child.localName === "seq" ? (createInnerSeq(child, path) ?? []) : [];
-	});
+		if (entry) {
+			children.push(entry);
+		}
+	}
 	return {
 		...NodeDataUtils.createXmlElementNodeData(element),
 		childNodes: children,
@@ -70,11 +86,15 @@ function createSeq(element: Element, path: string): IEpubMediaOverlaySeq {
 	};
 }
 
-function createInnerSeq(element: Element, path: string): IEpubMediaOverlaySeq | null {
+async function createInnerSeq(
+	element: Element,
+	path: string,
+	read: { pars: number },
+): Promise<IEpubMediaOverlaySeq | null> {
 	if (!element.getAttributeNS(XmlNamespace.EPUB, "textref")) {
 		Logger.logWarning(createError(`${path} seq element missing textref attribute`));
 	}
-	const seq = createSeq(element, path);
+	const seq = await createSeq(element, path, read);
 	if (seq.children.length === 0) {
 		Logger.logWarning(createError(`${path}: seq element doesn't have any valid seq or par children`));
 		return null;

@@ -10,6 +10,8 @@ import {
 
 /** Answers the requests and notifications of the peer. */
 export interface IPostMessageHandler {
+	/** Whether it says itself which requests failed. Otherwise the channel logs them. */
+	readonly logsFailures?: boolean;
 	/**
 	 * The answer may be a promise. A record of `message` and a list `transfer` is sent as that message, with
 	 * the listed buffers and streams moved to the peer.
@@ -203,7 +205,9 @@ export abstract class PostMessageChannel {
 				this.postFrame({ type: PostMessageFrameType.RESPONSE, msgId, msg: message }, transfer);
 			}
 		} catch (error) {
-			if ((error as { errorType?: unknown } | null | undefined)?.errorType !== ChannelErrorType.ABORTED) {
+			const isAborted =
+				(error as { errorType?: unknown } | null | undefined)?.errorType === ChannelErrorType.ABORTED;
+			if (!isAborted && !this.#handler.logsFailures) {
 				console.error(error);
 			}
 			this.postFrame({ type: PostMessageFrameType.ERROR, msgId, msg: createErrorBody(error) });

@@ -28,6 +28,7 @@ export const attributesOf = getter(() => Element, "attributes");
 export const tagNameOf = getter(() => Element, "tagName");
 export const classListOf = getter(() => Element, "classList");
 export const childElementsOf = getter(() => Element, "children");
+export const childElementCountOf = getter(() => Element, "childElementCount");
 export const firstElementChildOf = getter(() => Element, "firstElementChild");
 export const nextElementSiblingOf = getter(() => Element, "nextElementSibling");
 export const previousElementSiblingOf = getter(() => Element, "previousElementSibling");

@@ -6,7 +6,7 @@ import { removePrefixes } from "./removePrefixes.ts";
 import { repairSelfClosingTags } from "./repairSelfClosingTags.ts";
 
 const htmlDoctype = /<!DOCTYPE\s+html\s*[>[]/i;
-const cssInstruction = /<\?xml-stylesheet\s(?:(?!\?>).)*text\/css.*?\?>/gs;
+const instructionStart = "<?xml-stylesheet";
 
 /**
  * Reads a content document: as XHTML, or as HTML when it is not well-formed or `isHtml` is set. It never throws;
@@ -95,14 +95,28 @@ export class XhtmlParser {
 		if (htmlDoctype.test(prolog)) {
 			return text;
 		}
-		const rest = prolog.slice(this.#xmlHeader.length).replace(/<!--.*?-->/gs, "");
-		const instructions = (rest.match(cssInstruction) ?? []).join("");
-		return `${this.#xmlHeader}<!DOCTYPE html>\n${instructions}<html${text.slice(start + "<html".length)}`;
+		const rest = prolog.slice(this.#xmlHeader.length);
+		return `${this.#xmlHeader}<!DOCTYPE html>\n${findCssInstructions(rest)}<html${text.slice(start + "<html".length)}`;
 	}
 
 	#createError(type: CoreXmlErrorType, details = ""): CoreXmlError {
 		return new CoreXmlError(CoreXmlErrorType[type], null, `path="${this.#path}"${details}`);
 	}
+}
+
+/** Expressions over both ends of a comment or an instruction would begin anew at each start that has no end. */
+function findCssInstructions(prolog: string): string {
+	const withoutComments = prolog
+		.split("<!--")
+		.map((part, index) => (index === 0 ? part : part.split("-->").slice(1).join("-->")))
+		.join("");
+	return withoutComments
+		.split(instructionStart)
+		.slice(1)
+		.map((part) => part.slice(0, part.indexOf("?>") + 2))
+		.filter((instruction) => /^\s/.test(instruction) && instruction.includes("text/css"))
+		.map((instruction) => instructionStart + instruction)
+		.join("");
 }
 
 function isHtmlRoot(document: Document): boolean {

@@ -18,6 +18,7 @@ interface PlacedElement {
 
 /** The elements of one annotation on one page. */
 export class AnnotationDrawing {
+	readonly annotationId: number;
 	readonly #container: PlacedElement;
 	readonly #isPoint: boolean;
 	/** One for a point, else one for each rectangle. */
@@ -29,6 +30,7 @@ export class AnnotationDrawing {
 		{ box, isPoint, rects }: AnnotationPlace,
 		options: IReaderViewAnnotationOptions,
 	) {
+		this.annotationId = annotationId;
 		const create = (placement: string): PlacedElement => {
 			const element = ownerDocument.createElement("div");
 			element.dataset.id = String(annotationId);

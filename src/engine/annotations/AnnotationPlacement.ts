@@ -2,10 +2,11 @@ import { logFailure } from "../../core/logging/logFailure.ts";
 import type { AnyLocation, IContentLocation, IUnresolvedContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "../contracts/publication.ts";
 import { ReadingSystemUtils } from "../ReadingSystemUtils.ts";
-import { WorkSlices } from "../support/WorkSlices.ts";
+import { AnnotationLookUps } from "./AnnotationLookUps.ts";
 import type { ReaderViewAnnotation } from "./ReaderViewAnnotation.ts";
 
 export interface AnnotationPlacementParts {
+	getVisibleRange(): IContentLocation | null;
 	isReaderDocumentLoaded(readerDocument: IReaderDocument): boolean;
 	/** The annotation has an exact location now. */
 	onPlaced(annotation: ReaderViewAnnotation): void;
@@ -24,10 +25,11 @@ export class AnnotationPlacement {
 	readonly #pending = new Set<ReaderViewAnnotation>();
 	readonly #byDocument = new Map<IReaderDocument, Set<ReaderViewAnnotation>>();
 	readonly #documents = new Map<ReaderViewAnnotation, readonly IReaderDocument[]>();
-	readonly #lookUps = new WorkSlices();
+	readonly #lookUps: AnnotationLookUps;
 
 	constructor(parts: AnnotationPlacementParts) {
 		this.#parts = parts;
+		this.#lookUps = new AnnotationLookUps(() => parts.getVisibleRange());
 	}
 
 	getAnnotations(readerDocument: IReaderDocument): Iterable<ReaderViewAnnotation> {
@@ -42,9 +44,9 @@ export class AnnotationPlacement {
 		if (!publication || (isLocation && location.getReaderPublication() !== publication)) {
 			this.#pending.add(annotation);
 		} else if (isLocation) {
-			this.#register(annotation, location);
+			void this.#register(annotation, location);
 		} else {
-			this.#lookUps.run(() => this.#locate(annotation, location, publication));
+			this.#lookUps.add({ annotation, run: () => this.#locate(annotation, location, publication) });
 		}
 	}
 
@@ -64,7 +66,7 @@ export class AnnotationPlacement {
 		for (const annotation of this.getAnnotations(readerDocument)) {
 			const location = annotation.getUnresolvedLocation();
 			if (location) {
-				this.#lookUps.run(() => this.#resolve(annotation, location));
+				this.#lookUps.add({ annotation, run: () => this.#resolve(annotation, location) });
 			}
 		}
 	}
@@ -112,7 +114,7 @@ export class AnnotationPlacement {
 		}
 		if (isWanted()) {
 			if (location) {
-				this.#register(annotation, location);
+				await this.#register(annotation, location);
 			} else {
 				this.#pending.add(annotation);
 			}
@@ -121,7 +123,10 @@ export class AnnotationPlacement {
 		}
 	}
 
-	#register(annotation: ReaderViewAnnotation, location: IContentLocation | IUnresolvedContentLocation): void {
+	async #register(
+		annotation: ReaderViewAnnotation,
+		location: IContentLocation | IUnresolvedContentLocation,
+	): Promise<void> {
 		const readerDocuments = location.getReaderDocuments();
 		this.#documents.set(annotation, readerDocuments);
 		for (const readerDocument of readerDocuments) {
@@ -136,7 +141,7 @@ export class AnnotationPlacement {
 		if (ReadingSystemUtils.isContentLocation(location)) {
 			this.#parts.onPlaced(annotation);
 		} else if (readerDocuments.some((readerDocument) => this.#parts.isReaderDocumentLoaded(readerDocument))) {
-			void this.#resolve(annotation, location);
+			await this.#resolve(annotation, location);
 		}
 	}
 

@@ -57,6 +57,7 @@ export class ReaderViewAnnotationLayer extends EngineEventSource implements IRea
 		this.#model = model;
 		const tracker = model.getLoadedPageTracker();
 		this.#placement = new AnnotationPlacement({
+			getVisibleRange: () => model.getVisibleRange(),
 			isReaderDocumentLoaded: (readerDocument) => tracker.isReaderDocumentLoaded(readerDocument),
 			onPlaced: (annotation) => this.#show(annotation),
 			onDisplaced: (annotation) => this.#hide(annotation),

@@ -1,6 +1,7 @@
 import { logFailure } from "../../core/logging/logFailure.ts";
 import { PageSpreadSlot } from "../../core/publication/enumerations.ts";
 import type { IReaderViewAnnotationLayer, StyleRecord } from "../contracts/annotations.ts";
+import { BackgroundWork } from "../support/BackgroundWork.ts";
 import { replaceStyles } from "../support/elementUtilities.ts";
 import type { IRenderableDocumentPage } from "../view/renderableTypes.ts";
 import { getBoundingRect } from "../view/VisibleContentRects.ts";
@@ -9,6 +10,9 @@ import { AnnotationInput, isLongPressEmulated } from "./AnnotationInput.ts";
 import type { ReaderViewAnnotation } from "./ReaderViewAnnotation.ts";
 
 const layerClass = "lumestra-reader-view-annotation-layer";
+
+/** More would be a long task, and each time costs a layout of all that was drawn before. */
+const drawnTogether = 150;
 
 interface ShownAnnotation {
 	readonly annotation: ReaderViewAnnotation;
@@ -20,12 +24,13 @@ interface ShownAnnotation {
 export class ReaderViewAnnotationPageLayer {
 	readonly #page: IRenderableDocumentPage;
 	readonly #layer: IReaderViewAnnotationLayer;
+	readonly #work = new BackgroundWork();
 	readonly #element: HTMLElement;
 	readonly #input: AnnotationInput;
 	readonly #resizeObserver = new ResizeObserver(() => this.#onResized());
 	readonly #shown = new Map<number, ShownAnnotation>();
-	/** To be measured together when the current work is done. */
-	#undrawn: ShownAnnotation[] = [];
+	readonly #undrawn = new Set<ShownAnnotation>();
+	#isDrawing = false;
 	/** Measures that were begun under another number are stale. */
 	#generation = 0;
 	#isPageRendered: boolean;
@@ -126,28 +131,41 @@ export class ReaderViewAnnotationPageLayer {
 
 	#stopMeasuring(): void {
 		this.#generation++;
-		this.#undrawn = [];
+		this.#undrawn.clear();
 	}
 
 	#requestDrawing(shown: ShownAnnotation): void {
-		if (this.#undrawn.length === 0) {
+		this.#undrawn.add(shown);
+		if (!this.#isDrawing) {
+			this.#isDrawing = true;
 			queueMicrotask(() => this.#drawRequested());
 		}
-		this.#undrawn.push(shown);
+	}
+
+	/** What is asked for during the current work is drawn together, thousands in turns with the page. */
+	async #drawRequested(): Promise<void> {
+		while (this.#undrawn.size > 0) {
+			const isInView = ({ annotation }: ShownAnnotation) => Number(annotation.isIntersectingVisibleRange());
+			const next = [...this.#undrawn].sort((a, b) => isInView(b) - isInView(a)).slice(0, drawnTogether);
+			for (const shown of next) {
+				this.#undrawn.delete(shown);
+			}
+			await this.#draw(next);
+			await this.#work.rest();
+		}
+		this.#isDrawing = false;
 	}
 
 	/** Measures all before it draws any: a page that was drawn on must be laid out again to be measured. */
-	async #drawRequested(): Promise<void> {
+	async #draw(undrawn: readonly ShownAnnotation[]): Promise<void> {
 		const generation = this.#generation;
-		const undrawn = this.#undrawn;
-		this.#undrawn = [];
 		const places = await Promise.all(undrawn.map(({ annotation }) => this.#measure(annotation)));
 		if (generation !== this.#generation) {
 			return;
 		}
 		this.#measuredHeight = this.#element.offsetHeight;
 		const { ownerDocument } = this.#element;
-		const drawings = ownerDocument.createDocumentFragment();
+		const drawings: AnnotationDrawing[] = [];
 		for (const [index, shown] of undrawn.entries()) {
 			const { annotation } = shown;
 			const place = places[index];
@@ -158,10 +176,21 @@ export class ReaderViewAnnotationPageLayer {
 			if (place) {
 				const options = annotation.getCurrentOptions();
 				shown.drawing = new AnnotationDrawing(ownerDocument, annotation.getId(), place, options);
-				drawings.append(shown.drawing.element);
+				drawings.push(shown.drawing);
 			}
 		}
-		this.#element.append(drawings);
+		this.#insert(drawings);
+	}
+
+	/** Where annotations overlap, the latest lies on top, in whatever order they were drawn. */
+	#insert(drawings: AnnotationDrawing[]): void {
+		let next = this.#element.firstElementChild;
+		for (const { annotationId, element } of drawings.sort((a, b) => a.annotationId - b.annotationId)) {
+			while (next && Number((next as HTMLElement).dataset.id) < annotationId) {
+				next = next.nextElementSibling;
+			}
+			this.#element.insertBefore(element, next);
+		}
 	}
 
 	/** Null when nothing of the annotation is on the page. */

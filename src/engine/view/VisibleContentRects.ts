@@ -32,20 +32,32 @@ const rectJson = ({ x, y, width, height }: Rect): Rect => ({ x, y, width, height
 /** A line box or an element that the reader sees, in coordinates of the reader page. */
 export class VisibleContentRect {
 	readonly clientRect: Rect;
-	readonly contentLocation: IContentLocation;
 	readonly nodeData: EventTargetXmlElementNodeData | undefined;
 	readonly type: VisibleContentRectType;
+	readonly #createLocation: () => IContentLocation;
+	#contentLocation: IContentLocation | null = null;
 
+	/** There may be thousands of rectangles, so each has its location made when somebody reads it. */
 	constructor(
 		clientRect: Rect,
-		contentLocation: IContentLocation,
+		createLocation: () => IContentLocation,
 		nodeData: EventTargetXmlElementNodeData | undefined,
 		type: VisibleContentRectType,
 	) {
 		this.clientRect = clientRect;
-		this.contentLocation = contentLocation;
+		this.#createLocation = createLocation;
 		this.nodeData = nodeData;
 		this.type = type;
+	}
+
+	get contentLocation(): IContentLocation {
+		this.#contentLocation ??= this.#createLocation();
+		return this.#contentLocation;
+	}
+
+	/** The same content in other coordinates. */
+	moveTo(clientRect: Rect): VisibleContentRect {
+		return new VisibleContentRect(clientRect, () => this.contentLocation, this.nodeData, this.type);
 	}
 
 	toJSON(): Record<string, unknown> {

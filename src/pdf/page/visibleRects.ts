@@ -38,9 +38,10 @@ export function findVisibleRects(
 	const lines = target.width === 0 ? boxes : joinLines(boxes);
 	const rects = lines.map((line) => {
 		const inPage = { ...line, x: line.x - rootRect.left, y: line.y - rootRect.top };
+		const lineLocation = places.createContentLocation(inPage);
 		return new VisibleContentRect(
 			toReaderPage(line),
-			places.createContentLocation(inPage),
+			() => lineLocation,
 			undefined,
 			VisibleContentRectType.LINE_BOX,
 		);

@@ -21,11 +21,13 @@ import {
 	CustomCssPlugin,
 	DefaultCssPlugin,
 	ImportPlugin,
+	SelectorLimitPlugin,
 	TouchActionPlugin,
 	UserSelectTextPlugin,
 	VendorUnprefixerPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import type { ElementPairCounter } from "./ElementPairCounter.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
@@ -52,6 +54,7 @@ export interface ProcessedDocumentParts {
 	inlineScripts: InlineScriptProcessor;
 	stylesheets: StylesheetCollector;
 	media: MediaSourceProcessor;
+	pairs: ElementPairCounter;
 	/** Gives back the hold on the parsed source. */
 	release(): void;
 }
@@ -238,10 +241,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 
 	async #processStylesheets(request: StylesheetPassRequest): Promise<void> {
 		this.assertUsable();
-		const { job, stylesheets } = this.parts;
+		const { job, pairs, stylesheets } = this.parts;
 		const animations = new AnimationExtractorPlugin();
 		const background = new PageBackgroundGetterPlugin();
-		job.addPass([new ImportPlugin()]);
+		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(pairs.getPairs())]);
 		for (const pass of this.createPasses(request, [animations, background])) {
 			if (pass.length > 0) {
 				job.addPass(pass);

@@ -19,11 +19,14 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";
 import { AutoplayProcessor, DataAttributeStripper, ForeignShapeProcessor } from "./attributeProcessors.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
+import { CopiedShapeProcessor } from "./CopiedShapeProcessor.ts";
+import { ElementPairCounter } from "./ElementPairCounter.ts";
 import { IframeProcessor } from "./IframeProcessor.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { SvgProcessedDocument } from "./SvgProcessedDocument.ts";
 import { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
+import { TableSpanProcessor } from "./TableSpanProcessor.ts";
 import { withPreparationTools } from "./withPreparationTools.ts";
 
 /** Makes a page out of a picture. */
@@ -56,6 +59,7 @@ export function buildSvgProcessedDocument(
 		const provider = publicationResources.getResourceProvider();
 		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
+		const pairs = new ElementPairCounter();
 		const inlineScripts = new InlineScriptProcessor();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const transformer = new ContentDocumentTransformer();
@@ -63,6 +67,9 @@ export function buildSvgProcessedDocument(
 			new DataAttributeStripper(),
 			new AutoplayProcessor(),
 			new ForeignShapeProcessor(),
+			new CopiedShapeProcessor(),
+			new TableSpanProcessor(),
+			pairs,
 			media,
 			inlineScripts,
 			stylesheets,
@@ -87,6 +94,7 @@ export function buildSvgProcessedDocument(
 			recorder,
 			scripts,
 			inlineScripts,
+			pairs,
 			stylesheets,
 			svgRoot,
 			media,

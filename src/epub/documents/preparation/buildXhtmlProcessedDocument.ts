@@ -20,7 +20,9 @@ import {
 } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
+import { CopiedShapeProcessor } from "./CopiedShapeProcessor.ts";
 import { DrawingInkProcessor } from "./DrawingInkProcessor.ts";
+import { ElementPairCounter } from "./ElementPairCounter.ts";
 import { ensureHead } from "./ensureHead.ts";
 import { getPalette } from "./getPalette.ts";
 import { HeadFilterProcessor, ViewportProcessor } from "./headProcessors.ts";
@@ -31,6 +33,7 @@ import { MathMlDetector } from "./MathMlDetector.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
+import { TableSpanProcessor } from "./TableSpanProcessor.ts";
 import { TextSplitProcessor } from "./TextSplitProcessor.ts";
 import { withPreparationTools } from "./withPreparationTools.ts";
 import { XhtmlProcessedDocument } from "./XhtmlProcessedDocument.ts";
@@ -68,6 +71,7 @@ export function buildXhtmlProcessedDocument(
 		const provider = publicationResources.getResourceProvider();
 		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
+		const pairs = new ElementPairCounter();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const inlineScripts = new InlineScriptProcessor();
 		const iframes = new IframeProcessor();
@@ -79,6 +83,9 @@ export function buildXhtmlProcessedDocument(
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
+			new CopiedShapeProcessor(),
+			new TableSpanProcessor(),
+			pairs,
 			media,
 			new ViewportProcessor(),
 			scripts,
@@ -112,6 +119,7 @@ export function buildXhtmlProcessedDocument(
 			recorder,
 			scripts,
 			inlineScripts,
+			pairs,
 			stylesheets,
 			parser,
 			media,

@@ -1,9 +1,10 @@
 import { isConnected, setAttribute, setAttributeNS } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
+import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
+import { limitCopiesInDataUrl } from "./limitCopiesInMarkup.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 
 /**
@@ -40,6 +41,9 @@ async function findImageUrl(
 	allowRemote: boolean,
 ): Promise<string | null> {
 	if (isDataUrl) {
+		if (type === MediaType.IMAGE_SVG) {
+			return limitCopiesInDataUrl(src);
+		}
 		return type?.startsWith("image/") ? src : null;
 	}
 	const url = URLUtils.resolve(src, document.getContentUrl());

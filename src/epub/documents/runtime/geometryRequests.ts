@@ -17,6 +17,7 @@ import {
 	type FetchVisibleContentRectsMessage,
 	type FocusMessage,
 	IFrameMessageType,
+	maxContentRects,
 	type SerializedContentRect,
 } from "../scripted/iframeMessages.ts";
 import { isIos } from "./appleSystem.ts";
@@ -49,10 +50,10 @@ export function answerGeometryRequest(request: GeometryRequest): DocumentAnswer 
 				start && end
 					? collectVisibleContentItems(resolveDomPosition(start, body), resolveDomPosition(end, body), body)
 					: [];
-			return {
-				type: IFrameMessageType.VISIBLE_CONTENT_RECTS,
-				rects: items.flatMap((item) => serializeItem(item, request.includeNodeData) ?? []),
-			};
+			const rects = items.flatMap((item) => serializeItem(item, request.includeNodeData) ?? []);
+			// Even to read what it doesn't take would keep the page busy.
+			rects.splice(maxContentRects);
+			return { type: IFrameMessageType.VISIBLE_CONTENT_RECTS, rects };
 		}
 		case IFrameMessageType.FETCH_OVERLAY_RECTS: {
 			const start = resolveDomPosition(

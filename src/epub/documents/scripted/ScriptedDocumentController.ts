@@ -12,6 +12,7 @@ import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { followContentHeight } from "../view/iframeHeight.ts";
 import { IFrameMessageType, type PageNotification } from "./iframeMessages.ts";
 import { type MessageFields, readFields, readNumber } from "./messageFields.ts";
+import { PacedReport } from "./PacedReport.ts";
 import { ScriptedDocumentEvents } from "./ScriptedDocumentEvents.ts";
 import { ScriptedDocumentResources } from "./ScriptedDocumentResources.ts";
 
@@ -28,7 +29,7 @@ export interface ScriptedDocumentParts {
 	readonly isAsHighAsContent: boolean;
 }
 
-/** About a frame. Each new height costs a layout, and a script can tell of thousands in a moment. */
+/** About a frame. Each new height costs a layout. */
 const heightIntervalMs = 16;
 
 const forwardedProperties = [
@@ -39,6 +40,7 @@ const forwardedProperties = [
 
 /** Answers one loaded document and passes on to it what it needs to know. */
 export class ScriptedDocumentController implements IPostMessageHandler, ReaderViewPropertyListener {
+	readonly logsFailures = true;
 	readonly #parts: ScriptedDocumentParts;
 	readonly #context: IRenderableDocumentContext;
 	readonly #events: ScriptedDocumentEvents;
@@ -48,9 +50,9 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 	/** The document knows what it stores itself. */
 	#isStoring = false;
 	#isContentChanged = false;
-	/** Told while the last height is new; null when there is none. */
-	#nextHeight: number | null = null;
-	#heightTimer: ReturnType<typeof setTimeout> | null = null;
+	readonly #heights: PacedReport<number>;
+	readonly #selections: PacedReport<MessageFields>;
+	#isSelected = false;
 	#isDestroyed = false;
 
 	constructor(parts: ScriptedDocumentParts) {
@@ -60,6 +62,14 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 		this.#context = processedDocument.getContext();
 		this.#events = new ScriptedDocumentEvents(iframe, processedDocument, locatorContext, getSource);
 		this.#resources = new ScriptedDocumentResources(processedDocument, getSource);
+		this.#heights = new PacedReport(
+			(height) => followContentHeight(iframe, processedDocument, height, parts.isAsHighAsContent),
+			heightIntervalMs,
+		);
+		this.#selections = new PacedReport((message) => {
+			this.#isSelected = hasSelection(message);
+			this.#events.reportSelection(message, this);
+		});
 		storage.addChangeListener(this.#onStorageChange);
 	}
 
@@ -113,7 +123,7 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 				this.#controlPlayer(message.action);
 				break;
 			case IFrameMessageType.CONTENT_HEIGHT:
-				this.#receiveContentHeight(readNumber(message.height));
+				this.#heights.tell(readNumber(message.height));
 				break;
 			case IFrameMessageType.KEYBOARD_EVENT:
 				this.#events.emitKey(message);
@@ -132,7 +142,7 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 				break;
 			case IFrameMessageType.SELECTION_CHANGED:
 				if (message.iframeId === undefined) {
-					this.#events.reportSelection(message, this);
+					this.#receiveSelection(message);
 				}
 				break;
 			case IFrameMessageType.NAVIGATION_INTENT:
@@ -148,9 +158,8 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 		}
 		this.#isDestroyed = true;
 		this.#send = null;
-		if (this.#heightTimer !== null) {
-			clearTimeout(this.#heightTimer);
-		}
+		this.#heights.destroy();
+		this.#selections.destroy();
 		this.#resources.destroy();
 		this.#parts.storage.removeChangeListener(this.#onStorageChange);
 		for (const name of forwardedProperties) {
@@ -168,25 +177,13 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 		);
 	}
 
-	#receiveContentHeight(height: number): void {
-		if (this.#heightTimer !== null) {
-			this.#nextHeight = height;
-			return;
+	/** Menus for a selection must go when it does. */
+	#receiveSelection(message: MessageFields): void {
+		if (this.#isSelected && !hasSelection(message)) {
+			this.#selections.tellAtOnce(message);
+		} else {
+			this.#selections.tell(message);
 		}
-		this.#heightTimer = setTimeout(() => {
-			const next = this.#nextHeight;
-			this.#heightTimer = null;
-			this.#nextHeight = null;
-			if (next !== null) {
-				this.#receiveContentHeight(next);
-			}
-		}, heightIntervalMs);
-		followContentHeight(
-			this.#parts.iframe,
-			this.#parts.processedDocument,
-			height,
-			this.#parts.isAsHighAsContent,
-		);
 	}
 
 	#controlPlayer(action: unknown): void {
@@ -216,6 +213,10 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 			this.#send?.({ type: IFrameMessageType.STORAGE_CHANGED, key, value });
 		}
 	}
+}
+
+function hasSelection({ startContainerPath }: MessageFields): boolean {
+	return Array.isArray(startContainerPath);
 }
 
 /** Documents respect the limit themselves, unless one of their scripts posts in their name. */

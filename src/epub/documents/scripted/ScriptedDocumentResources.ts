@@ -2,6 +2,7 @@ import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraE
 import { IoError, IoErrorType } from "../../../core/io/IoError.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { logFailure, logFailureAsWarning } from "../../../core/logging/logFailure.ts";
+import { AsyncTaskQueue } from "../../../core/tasks/AsyncTaskQueue.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
@@ -17,6 +18,15 @@ interface MovedAnswer {
 	transfer: ArrayBuffer[];
 }
 
+/** As many as a document's own script asks at once, those of its frames included. */
+const maxConcurrentRequests = 4;
+
+/** Only a script that floods the page has more waiting. */
+const maxWaitingRequests = 1000;
+
+/** So many are remembered and logged. No honest document has more. */
+const maxFailures = 1000;
+
 // Documents pass the ids on for those in their frames, so no two documents may share one.
 let nextStreamId = 1;
 
@@ -26,6 +36,10 @@ export class ScriptedDocumentResources {
 	readonly #getSource: (message: MessageFields) => IProcessedDocument;
 	readonly #provider: IResourceProvider;
 	readonly #streams = new Map<number, ByteReader>();
+	readonly #requests = new AsyncTaskQueue(maxConcurrentRequests);
+	/** What the book lacks, by type and address. */
+	readonly #missing = new Map<string, unknown>();
+	readonly #loggedFailures = new Set<string>();
 	#isDestroyed = false;
 
 	/** Messages may come from a document inside the document, which `getSource` finds. */
@@ -37,13 +51,17 @@ export class ScriptedDocumentResources {
 
 	async handleRequest(message: MessageFields): Promise<PageAnswer | MovedAnswer> {
 		this.#assertUsable();
-		const answer = await this.#answer(message);
+		if (this.#requests.getNumberOfTasksInQueue() >= maxWaitingRequests) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED, "Too many requests");
+		}
+		const answer = await this.#requests.scheduleTask(() => this.#answer(message));
 		this.#assertUsable();
 		return answer;
 	}
 
 	destroy(): void {
 		this.#isDestroyed = true;
+		this.#requests.destroy(new EpubFormatAdapterError(LumestraErrorType.ABORTED));
 		for (const streamId of [...this.#streams.keys()]) {
 			this.#cancelStream(streamId);
 		}
@@ -52,19 +70,19 @@ export class ScriptedDocumentResources {
 	#answer(message: MessageFields): Promise<PageAnswer | MovedAnswer> {
 		switch (message.type) {
 			case IFrameMessageType.OPEN_STREAM:
-				return this.#openStream(message);
+				return this.#logged(this.#openStream(message));
 			case IFrameMessageType.FETCH_RESOURCE_METADATA:
-				return this.#fetchMetadata(message);
+				return this.#logged(this.#fetchMetadata(message));
 			case IFrameMessageType.READ_STREAM:
-				return logged(this.#readStream(readNumber(message.streamId)));
+				return this.#logged(this.#readStream(readNumber(message.streamId)));
 			case IFrameMessageType.FETCH_RESOURCE_BUFFER:
-				return logged(this.#fetchBuffer(message));
+				return this.#fetchBuffer(message);
 			case IFrameMessageType.FETCH_RESOURCE_BLOB:
-				return logged(this.#fetchBlob(message)).catch(rejectWithText);
+				return this.#fetchBlob(message).catch(rejectWithText);
 			case IFrameMessageType.FETCH_RESOURCE_TEXT:
-				return logged(this.#fetchText(message)).catch(rejectWithText);
+				return this.#fetchText(message).catch(rejectWithText);
 			default:
-				return Promise.reject("IFrameMessageType not implemented!");
+				return this.#logged(Promise.reject("IFrameMessageType not implemented!"));
 		}
 	}
 
@@ -102,24 +120,24 @@ export class ScriptedDocumentResources {
 	}
 
 	async #fetchBuffer(message: MessageFields): Promise<PageAnswer> {
-		const { data, metadata } = await this.#document
-			.getResourceCacheClient()
-			.fetchUint8Array(this.#resolve(message, message.src), readAccept(message));
+		const { data, metadata } = await this.#fetchCached(message, (url, accept) =>
+			this.#document.getResourceCacheClient().fetchUint8Array(url, accept),
+		);
 		// Others may use the same bytes, so they are copied on their way and not moved.
 		return { type: IFrameMessageType.RESOURCE_BUFFER, buffer: toBuffer(data), metadata };
 	}
 
 	async #fetchBlob(message: MessageFields): Promise<PageAnswer> {
-		const { data } = await this.#document
-			.getResourceCacheClient()
-			.fetchBlob(this.#resolve(message, message.src), readAccept(message));
+		const { data } = await this.#fetchCached(message, (url, accept) =>
+			this.#document.getResourceCacheClient().fetchBlob(url, accept),
+		);
 		return { type: IFrameMessageType.RESOURCE_BLOB, blob: data };
 	}
 
 	async #fetchText(message: MessageFields): Promise<PageAnswer> {
-		const { data } = await this.#document
-			.getResourceCacheClient()
-			.fetchText(this.#resolve(message, message.src), readAccept(message));
+		const { data } = await this.#fetchCached(message, (url, accept) =>
+			this.#document.getResourceCacheClient().fetchText(url, accept),
+		);
 		return { type: IFrameMessageType.RESOURCE_TEXT, data };
 	}
 
@@ -131,13 +149,56 @@ export class ScriptedDocumentResources {
 		return { type: IFrameMessageType.RESOURCE_METADATA, mediaType, size };
 	}
 
+	/** The cache logs each failure itself, so it isn't asked again for what the book lacks. */
+	async #fetchCached<Content>(
+		message: MessageFields,
+		fetch: (url: URL, accept: string[] | undefined) => Promise<Content>,
+	): Promise<Content> {
+		const url = this.#resolve(message, message.src);
+		const accept = readAccept(message);
+		const address = `${accept} ${url}`;
+		if (this.#missing.has(address)) {
+			throw this.#missing.get(address);
+		}
+		try {
+			return await fetch(url, accept);
+		} catch (error) {
+			const isMissing =
+				LumestraError.isLumestraError(error) && error.errorType === IoErrorType.RESOURCE_NOT_FOUND;
+			if (isMissing && this.#missing.size < maxFailures) {
+				this.#missing.set(address, error);
+			}
+			throw error;
+		}
+	}
+
 	/** The provider fetches whatever it is asked for, other books and the web included. */
 	#resolve(message: MessageFields, source: unknown): URL {
 		const url = URLUtils.resolveOrNull(readText(source), this.#getSource(message).getContentUrl());
 		if (!url || !this.#provider.acceptsUrl(url)) {
-			throw new IoError(IoErrorType.RESOURCE_NOT_FOUND, readText(source));
+			const error = new IoError(IoErrorType.RESOURCE_NOT_FOUND, readText(source));
+			this.#logOnce(error);
+			throw error;
 		}
 		return url;
+	}
+
+	async #logged<Answer>(answer: Promise<Answer>): Promise<Answer> {
+		try {
+			return await answer;
+		} catch (error) {
+			this.#logOnce(error);
+			throw error;
+		}
+	}
+
+	/** Scripts ask again and again for what they don't get. */
+	#logOnce(error: unknown): void {
+		const text = String(error);
+		if (!this.#loggedFailures.has(text) && this.#loggedFailures.size < maxFailures) {
+			this.#loggedFailures.add(text);
+			logFailure(error);
+		}
 	}
 
 	#cancelStream(streamId: number): void {
@@ -150,15 +211,6 @@ export class ScriptedDocumentResources {
 		if (this.#isDestroyed) {
 			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 		}
-	}
-}
-
-async function logged<Answer>(answer: Promise<Answer>): Promise<Answer> {
-	try {
-		return await answer;
-	} catch (error) {
-		logFailure(error);
-		throw error;
 	}
 }
 

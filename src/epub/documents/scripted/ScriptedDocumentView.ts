@@ -17,7 +17,7 @@ import { connectRanges, type PositionRange } from "../geometry/contentRanges.ts"
 import { focusWithoutScrolling } from "../geometry/focusTarget.ts";
 import { getPalette } from "../preparation/getPalette.ts";
 import { frameFeatures } from "../preparation/IframeProcessor.ts";
-import { IframeDocumentView } from "../view/IframeDocumentView.ts";
+import { type DocumentFile, IframeDocumentView } from "../view/IframeDocumentView.ts";
 import { createChildIframeEntries } from "./childIframeEntries.ts";
 import { createInitMessage, type ScriptedDocumentContent } from "./createInitMessage.ts";
 import { readContentPosition, readContentRects, readOverlayRects } from "./geometryAnswers.ts";
@@ -62,7 +62,7 @@ export class ScriptedDocumentView extends IframeDocumentView {
 
 	/** Null while the document was never shown. */
 	override getMediaOverlayHighlighter(): ScriptedSyncMediaProxy | null {
-		if (!this.#highlighter && this.hasDocumentUrl()) {
+		if (!this.#highlighter && this.wasShown()) {
 			this.#highlighter = new ScriptedSyncMediaProxy();
 			this.#connectHighlighter();
 		}
@@ -140,13 +140,13 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		return this.#departures <= maxDepartures;
 	}
 
-	protected override createDocumentUrl(markup: string, contentType: string): string {
+	protected override createFile(markup: string, contentType: string): DocumentFile {
 		// Safari doesn't load object URLs of a secure page into sandboxed frames.
 		const needsDataUrl =
 			location.protocol === "https:" && BrowserDetector.isSupportedBrowser({ Safari: ">=14" });
 		return needsDataUrl
 			? `data:${contentType};base64,${Base64.encode(new TextEncoder().encode(markup))}`
-			: super.createDocumentUrl(markup, contentType);
+			: super.createFile(markup, contentType);
 	}
 
 	override async fetchContentLocationByTopOffset(

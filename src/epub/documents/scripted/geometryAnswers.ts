@@ -2,6 +2,7 @@ import { VisibleContentRectType } from "../../../core/readingsystem/viewEnumerat
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
 import { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
 import type { DomPosition } from "../../contracts.ts";
+import { maxContentRects } from "./iframeMessages.ts";
 import { type MessageFields, readFields, readNodeData, readNumber, readPosition } from "./messageFields.ts";
 
 /** Null when the document found none. */
@@ -32,10 +33,12 @@ export function readContentRects(
 			item.type === VisibleContentRectType.ELEMENT
 				? VisibleContentRectType.ELEMENT
 				: VisibleContentRectType.LINE_BOX;
-		return start && end ? [new VisibleContentRect(rect, createLocation(start, end), nodeData, type)] : [];
+		return start && end
+			? [new VisibleContentRect(rect, () => createLocation(start, end), nodeData, type)]
+			: [];
 	});
 }
 
 function readList(value: unknown): MessageFields[] {
-	return Array.isArray(value) ? value.map(readFields) : [];
+	return Array.isArray(value) ? value.slice(0, maxContentRects).map(readFields) : [];
 }

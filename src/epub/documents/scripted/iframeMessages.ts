@@ -148,6 +148,9 @@ export interface FetchVisibleContentRectsMessage extends Message<"FETCH_VISIBLE_
 	includeNodeData: boolean;
 }
 
+/** No screen shows as many lines and pictures. */
+export const maxContentRects = 20_000;
+
 export interface SerializedContentRect {
 	startContainerPath: readonly number[];
 	startOffset: number;

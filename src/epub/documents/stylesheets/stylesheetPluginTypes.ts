@@ -4,6 +4,12 @@ import type {
 	ITextAlignmentOptions,
 } from "../../../engine/view/readerViewOptions.ts";
 
+/** How many pairs a chapter has of an element with one before it in the same parent, and, weighted, with one around it. */
+export interface ElementPairs {
+	readonly siblings: number;
+	readonly ancestors: number;
+}
+
 /** What the page sends with each plugin, by the name that the worker knows. */
 export interface StylesheetPluginOptions {
 	animationExtractor: null;
@@ -34,6 +40,7 @@ export interface StylesheetPluginOptions {
 	namespaceRemover: null;
 	negativeMarginDetector: null;
 	pageBackgroundGetter: null;
+	selectorLimit: ElementPairs;
 	textAlign: ITextAlignmentOptions;
 	touchAction: { fullTouchActionSupport: boolean; nativePanXAllowed: boolean; nativePanYAllowed: boolean };
 	unsupportedReflowDeclarationRemover: null;

@@ -31,6 +31,9 @@ import {
 } from "../geometry/visibleContentItems.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 
+/** A written document: its bytes, or a URL that holds them itself. */
+export type DocumentFile = Blob | `data:${string}`;
+
 /**
  * What a page shows in its iframe. Positions that it takes belong to the prepared document in the iframe, content
  * locations that it gives to the one of the publication.
@@ -38,7 +41,9 @@ import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 export abstract class IframeDocumentView {
 	protected readonly processedDocument: IProcessedDocument;
 	protected readonly locatorContext: IEpubLocatorContext;
-	#documentUrl: string | null = null;
+	/** Written once: the markup itself isn't kept, since a long chapter is in memory often enough. */
+	#file: DocumentFile | null = null;
+	#objectUrl: string | null = null;
 
 	constructor(processedDocument: IProcessedDocument, locatorContext: IEpubLocatorContext) {
 		this.processedDocument = processedDocument;
@@ -69,10 +74,7 @@ export abstract class IframeDocumentView {
 	}
 
 	destroy(): void {
-		if (this.#documentUrl !== null) {
-			revokeObjectUrl(this.#documentUrl);
-			this.#documentUrl = null;
-		}
+		this.releaseDocumentUrl();
 		this.processedDocument.destroy();
 	}
 
@@ -80,22 +82,34 @@ export abstract class IframeDocumentView {
 		return this.processedDocument;
 	}
 
-	hasDocumentUrl(): boolean {
-		return this.#documentUrl !== null;
+	wasShown(): boolean {
+		return this.#file !== null;
 	}
 
-	/** The same for every load. The markup itself isn't kept: a long chapter is in memory often enough. */
+	/** Good until it is released. */
 	getDocumentUrl(): string {
-		this.#documentUrl ??= this.createDocumentUrl(
+		this.#file ??= this.createFile(
 			this.processedDocument.serializeDocument(),
 			// HTML in a sandboxed frame is else taken for Latin text.
 			`${this.processedDocument.getMediaType()};charset=utf-8`,
 		);
-		return this.#documentUrl;
+		if (typeof this.#file === "string") {
+			return this.#file;
+		}
+		this.#objectUrl ??= createObjectUrl(this.#file);
+		return this.#objectUrl;
 	}
 
-	protected createDocumentUrl(markup: string, contentType: string): string {
-		return createObjectUrl(new Blob([markup], { type: contentType }));
+	/** A novel has hundreds of pages, and only those around the reader are in frames. */
+	releaseDocumentUrl(): void {
+		if (this.#objectUrl !== null) {
+			revokeObjectUrl(this.#objectUrl);
+			this.#objectUrl = null;
+		}
+	}
+
+	protected createFile(markup: string, contentType: string): DocumentFile {
+		return new Blob([markup], { type: contentType });
 	}
 
 	/** Takes positions in the source document. */
@@ -217,7 +231,7 @@ export abstract class IframeDocumentView {
 		}
 		return new VisibleContentRect(
 			item.rect,
-			this.locatorContext.createContentLocationFromPreparedDom(start, end, this.processedDocument),
+			() => this.locatorContext.createContentLocationFromPreparedDom(start, end, this.processedDocument),
 			includeNodeData ? (getItemNodeData(item) ?? undefined) : undefined,
 			item.type,
 		);

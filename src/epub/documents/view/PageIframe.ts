@@ -97,6 +97,7 @@ export class PageIframe {
 		this.element.removeEventListener("load", this);
 		this.#view.onIframeRemoved(this.element);
 		this.frame.container.remove();
+		this.#view.releaseDocumentUrl();
 	}
 
 	handleEvent(event: Event): void {

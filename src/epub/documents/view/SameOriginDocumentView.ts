@@ -82,7 +82,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 
 	/** Null while the document was never shown. */
 	override getMediaOverlayHighlighter(): MediaOverlayElementHighlighter | null {
-		if (!this.#highlighter && this.hasDocumentUrl()) {
+		if (!this.#highlighter && this.wasShown()) {
 			const readerDocument = this.processedDocument.getReaderDocument();
 			const classes = getMediaOverlayClasses(readerDocument.getReaderPublication());
 			this.#highlighter = new MediaOverlayElementHighlighter(classes);

@@ -1,4 +1,4 @@
-import { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
+import type { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
 import type { PageIframe } from "./PageIframe.ts";
 
 /**
@@ -25,18 +25,12 @@ export function toReaderPageRects(
 ): VisibleContentRect[] {
 	const box = iframe.getBoundingClientRect();
 	const scale = iframe.offsetWidth > 0 ? box.width / iframe.offsetWidth : 1;
-	return rects.map(
-		({ clientRect, contentLocation, nodeData, type }) =>
-			new VisibleContentRect(
-				{
-					x: clientRect.x * scale + box.x,
-					y: clientRect.y * scale + box.y,
-					width: clientRect.width * scale,
-					height: clientRect.height * scale,
-				},
-				contentLocation,
-				nodeData,
-				type,
-			),
+	return rects.map((rect) =>
+		rect.moveTo({
+			x: rect.clientRect.x * scale + box.x,
+			y: rect.clientRect.y * scale + box.y,
+			width: rect.clientRect.width * scale,
+			height: rect.clientRect.height * scale,
+		}),
 	);
 }

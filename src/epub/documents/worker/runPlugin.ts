@@ -27,6 +27,7 @@ import { mathMLFallback } from "./plugins/mathMLFallback.ts";
 import { namespaceRemover } from "./plugins/namespaceRemover.ts";
 import { negativeMarginDetector } from "./plugins/negativeMarginDetector.ts";
 import { pageBackgroundGetter } from "./plugins/pageBackgroundGetter.ts";
+import { selectorLimit } from "./plugins/selectorLimit.ts";
 import { textAlign } from "./plugins/textAlign.ts";
 import { unsupportedReflowDeclarationRemover } from "./plugins/unsupportedReflowDeclarationRemover.ts";
 import { urlLoader } from "./plugins/urlLoader.ts";
@@ -52,6 +53,7 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	namespaceRemover,
 	negativeMarginDetector,
 	pageBackgroundGetter,
+	selectorLimit,
 	textAlign,
 	touchAction,
 	unsupportedReflowDeclarationRemover,

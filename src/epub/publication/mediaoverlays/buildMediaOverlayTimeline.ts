@@ -81,7 +81,7 @@ export async function buildMediaOverlayTimeline(
 }
 
 /** Each overlay once, however many documents name it; null for those that can't be read. */
-function fetchOverlays(
+async function fetchOverlays(
 	readerDocuments: readonly EpubReaderDocument[],
 	publication: EpubPublication,
 	mediaObjects: EpubMediaOverlayMediaObject[],
@@ -105,9 +105,8 @@ function fetchOverlays(
 		scheduler.scheduleTask(async () => {
 			try {
 				const { mediaOverlay, metadata } = await publication.fetchMediaOverlay(fullUrl);
-				const mediaObjectIndex = mediaObjects.push(new EpubMediaOverlayMediaObject(metadata)) - 1;
 				report((0.5 * (finished + 1)) / documentsByUrl.size);
-				return { root: mediaOverlay, url, mediaObjectIndex, readerDocuments };
+				return { root: mediaOverlay, url, metadata, readerDocuments };
 			} catch (error) {
 				return skip(error);
 			} finally {
@@ -115,5 +114,15 @@ function fetchOverlays(
 			}
 		}),
 	);
-	return Promise.all(tasks);
+	// In reading order, whichever was there first.
+	return (await Promise.all(tasks)).map((overlay) => {
+		if (!overlay) {
+			return null;
+		}
+		const { metadata, ...source } = overlay;
+		return {
+			...source,
+			mediaObjectIndex: mediaObjects.push(new EpubMediaOverlayMediaObject(metadata)) - 1,
+		};
+	});
 }

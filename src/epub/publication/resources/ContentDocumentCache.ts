@@ -9,6 +9,7 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
+import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -103,7 +104,8 @@ export class ContentDocumentCache implements IContentDocumentCache {
 function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlParser {
 	const { pathname } = contentDocument.getContentUrl();
 	const parser = new XhtmlParser(text, pathname, isHtmlMediaType(contentDocument.getMediaType()));
-	if (!parser.getDocument()) {
+	const document = parser.getDocument();
+	if (!document) {
 		const error = parser.getParserError();
 		const errorRoot = error && rootOf(error);
 		throw new EpubFormatAdapterError(
@@ -111,5 +113,6 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 			(errorRoot && textContentOf(errorRoot)) ?? "",
 		);
 	}
+	dropEmptyRuns(document);
 	return parser;
 }

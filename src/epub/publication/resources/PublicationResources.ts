@@ -2,6 +2,7 @@ import type { EpubPublication } from "../../../containers/epub/EpubPublication.t
 import { ResourceCacheHost } from "../../../core/cache/ResourceCacheHost.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import type { IPublicationResources } from "../../contracts.ts";
+import { DrawingCheckingResourceProvider } from "../../documents/resources/DrawingCheckingResourceProvider.ts";
 import { FontCheckingResourceProvider } from "../../documents/resources/FontCheckingResourceProvider.ts";
 import {
 	acquireCssWorker,
@@ -19,7 +20,7 @@ export class PublicationResources implements IPublicationResources {
 	readonly #workerChannel: Promise<ICssWorkerChannelRef>;
 
 	constructor(publication: EpubPublication) {
-		const provider = publication.getEpubResourceProvider();
+		const provider = new DrawingCheckingResourceProvider(publication.getEpubResourceProvider());
 		this.#resourceProvider = new FontCheckingResourceProvider(provider);
 		this.#contentDocumentCache = new ContentDocumentCache(this.#resourceProvider);
 		this.#resourceCacheHost = new ResourceCacheHost(provider);

@@ -91,6 +91,9 @@ describe("the life of a page", () => {
 				shown = createShownDocument({ body: text(3) });
 				await shown.show();
 				expect(urls.size).toBe(1);
+				shown.page.remove();
+				expect(urls.size).toBe(0);
+				expect((await shown.show()).body.textContent).toBe("line".repeat(3));
 				shown.close();
 			}
 			expect([urls.size, document.querySelectorAll("iframe").length]).toEqual([0, 0]);

@@ -167,6 +167,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"p:not(:where([data-lumestra-fragmented-at-start]))::first-letter {c: d}",
 		],
 		[
+			"selectorLimit",
+			{ siblings: 3_600_000, ancestors: 100_000 },
+			"a~b{c:d}a:has(b){c:d}a~c{c:d}[a~=b] c{c:d}a > b{&{c:d}&{&{&{&{c:d}}}}}",
+			"a~b {c: d} a:has(b) {c: d} [a~=b] c {c: d} a > b {&{c:d}}",
+		],
+		[
 			"unsupportedReflowDeclarationRemover",
 			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",

@@ -1,0 +1,80 @@
+import {
+	attributesOf,
+	findAllInDocument,
+	firstElementChildOf,
+	getAttribute,
+	localNameOf,
+	nextElementSiblingOf,
+} from "../../../core/dom/documentMembers.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { fragmentOf } from "./fragmentOf.ts";
+
+/** About as many letters describe one point of a line. */
+const pointLength = 4;
+
+/** Counts the elements that a browser draws for one, with all that is copied into it. Each is counted once. */
+export class ShapeCounter {
+	readonly #elementsById = new Map<string, Element[]>();
+	readonly #painted: ReadonlyMap<Element, readonly string[]>;
+	readonly #counts = new Map<Element, number>();
+
+	/** The second parameter names the clips, masks and markers that elements are painted with. */
+	constructor(document: Document, painted: ReadonlyMap<Element, readonly string[]>) {
+		this.#painted = painted;
+		for (const element of findAllInDocument(document, "[id]")) {
+			const id = getAttribute(element, "id") ?? "";
+			const others = this.#elementsById.get(id);
+			if (others) {
+				others.push(element);
+			} else {
+				this.#elementsById.set(id, [element]);
+			}
+		}
+	}
+
+	/** Several when a book gives an id twice: the first may still be taken out. */
+	getElements(id: string): readonly Element[] {
+		return this.#elementsById.get(id) ?? [];
+	}
+
+	/** From now on nothing has that id. */
+	forget(id: string): void {
+		this.#elementsById.delete(id);
+	}
+
+	/** What a `use` element copies. */
+	countCopied(copy: Element, depth = 0): number {
+		const references = Array.from(attributesOf(copy)).filter(({ localName }) => localName === "href");
+		return Math.max(0, ...references.map(({ value }) => this.#countTarget(fragmentOf(value), depth)));
+	}
+
+	/** What a clip, a mask or a marker adds to an element. Markers are drawn at each point of a line. */
+	countPainted(element: Element, id: string, depth = 0): number {
+		const count = this.#countTarget(id, depth);
+		const isMarker = this.getElements(id).some((target) => localNameOf(target) === "marker");
+		const line = isMarker ? (getAttribute(element, "d") ?? getAttribute(element, "points") ?? "") : "";
+		return count * (1 + line.length / pointLength);
+	}
+
+	#countTarget(id: string, depth: number): number {
+		return this.getElements(id).reduce((most, element) => Math.max(most, this.#count(element, depth + 1)), 0);
+	}
+
+	#count(element: Element, depth: number): number {
+		const known = this.#counts.get(element);
+		if (known !== undefined || depth > chapterLimits.depthOfCopies) {
+			return known ?? Number.POSITIVE_INFINITY;
+		}
+		// Stands for what copies itself, until the sum is known.
+		this.#counts.set(element, Number.POSITIVE_INFINITY);
+		let count = localNameOf(element) === "use" ? 1 + this.countCopied(element, depth) : 1;
+		for (const id of this.#painted.get(element) ?? []) {
+			count += this.countPainted(element, id, depth);
+		}
+		for (let child = firstElementChildOf(element); child; child = nextElementSiblingOf(child)) {
+			count += this.#count(child, depth + 1);
+		}
+		this.#counts.set(element, count);
+		return count;
+	}
+}

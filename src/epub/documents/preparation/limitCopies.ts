@@ -1,0 +1,70 @@
+import {
+	attributesOf,
+	dropAttribute,
+	findAllInDocument,
+	removeAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { findPaintReferences } from "./paintReferences.ts";
+import { ShapeCounter } from "./ShapeCounter.ts";
+
+/**
+ * Keeps drawings from copying shapes without end: a `use` too many draws nothing, and a mask, a clip or a marker that
+ * would be painted too often isn't found. Answers whether there were any.
+ */
+export function limitCopies(document: Document): boolean {
+	const copies = findAllInDocument(document, "use");
+	const painted = findPaintReferences(document);
+	if (copies.length === 0 && painted.size === 0) {
+		return false;
+	}
+	const counter = new ShapeCounter(document, painted);
+	const dropped = limitUses(copies, counter) + limitPainted(painted, counter);
+	if (dropped > 0) {
+		Logger.logWarning(`Drawings copy too many shapes: ${dropped} references were taken out`);
+	}
+	return dropped > 0;
+}
+
+function limitUses(copies: readonly Element[], counter: ShapeCounter): number {
+	let ofGroups = 0;
+	let ofShapes = 0;
+	let dropped = 0;
+	for (const copy of copies) {
+		const count = counter.countCopied(copy);
+		if (count <= 1 && ofShapes < chapterLimits.copiesOfShapes) {
+			ofShapes++;
+		} else if (count > 1 && ofGroups + count <= chapterLimits.copiesOfGroups) {
+			ofGroups += count;
+		} else {
+			dropped++;
+			for (const attribute of Array.from(attributesOf(copy))) {
+				if (attribute.localName === "href") {
+					dropAttribute(copy, attribute);
+				}
+			}
+		}
+	}
+	return dropped;
+}
+
+function limitPainted(painted: ReadonlyMap<Element, readonly string[]>, counter: ShapeCounter): number {
+	let total = 0;
+	let dropped = 0;
+	for (const [element, ids] of painted) {
+		for (const id of ids) {
+			const count = counter.countPainted(element, id);
+			if (total + count <= chapterLimits.paintedThroughReferences) {
+				total += count;
+			} else {
+				dropped++;
+				for (const target of counter.getElements(id)) {
+					removeAttribute(target, "id");
+				}
+				counter.forget(id);
+			}
+		}
+	}
+	return dropped;
+}

@@ -1,0 +1,51 @@
+import { findAllInDocument, getAttribute, textContentOf } from "../../../core/dom/documentMembers.ts";
+import { fragmentOf } from "./fragmentOf.ts";
+
+const names = ["clip-path", "mask", "marker", "marker-start", "marker-mid", "marker-end"];
+const holders = [...names.map((name) => `[${name}]`), '[style*="url" i]'].join();
+const declaration = /(?:^|[;\s])(?:-webkit-)?(?:clip-path|mask|marker)[\w-]*\s*:[^;]*/gi;
+const address = /url\(\s*["']?([^)"']*)/gi;
+
+/** The ids of the clips, masks and markers that each element is painted with. */
+export function findPaintReferences(document: Document): Map<Element, string[]> {
+	const references = new Map<Element, string[]>();
+	if (findAllInDocument(document, "clipPath, mask, marker").length === 0) {
+		return references;
+	}
+	const add = (element: Element, text: string) => {
+		const ids = Array.from(text.matchAll(address), ([, url = ""]) => fragmentOf(url));
+		if (ids.length > 0) {
+			references.set(element, [...(references.get(element) ?? []), ...ids]);
+		}
+	};
+	for (const element of findAllInDocument(document, holders)) {
+		for (const name of names) {
+			add(element, getAttribute(element, name) ?? "");
+		}
+		add(element, declarationsIn(getAttribute(element, "style") ?? ""));
+	}
+	for (const style of findAllInDocument(document, "style")) {
+		for (const rule of (textContentOf(style) ?? "").split("}")) {
+			// Behind the braces of the rules around it.
+			const [declarations = "", selector = ""] = rule.split("{").reverse();
+			const found = declarationsIn(declarations);
+			for (const element of found.includes("#") ? findSelected(document, selector) : []) {
+				add(element, found);
+			}
+		}
+	}
+	return references;
+}
+
+function declarationsIn(text: string): string {
+	return (text.match(declaration) ?? []).join(";");
+}
+
+function findSelected(document: Document, selector: string): Element[] {
+	try {
+		return findAllInDocument(document, selector.replace(/\/\*.*?\*\//gs, ""));
+	} catch {
+		// No selector, or one that this browser doesn't know.
+		return [];
+	}
+}

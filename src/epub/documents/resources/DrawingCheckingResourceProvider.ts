@@ -1,0 +1,18 @@
+import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
+import { MediaType } from "../../../core/io/MediaType.ts";
+import type { IResourceMetadata } from "../../../core/io/resource.ts";
+import { limitCopiesInMarkup } from "../preparation/limitCopiesInMarkup.ts";
+import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
+
+/** The resources of a publication, with drawings that copy no more shapes than those in chapters may. */
+export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
+	protected override isChecked({ mediaType }: IResourceMetadata): boolean {
+		return mediaType === MediaType.IMAGE_SVG;
+	}
+
+	protected override check(bytes: Uint8Array): Uint8Array {
+		const markup = BomAwareTextDecoder.getInstance().decode(bytes);
+		const limited = limitCopiesInMarkup(markup);
+		return limited === markup ? bytes : new TextEncoder().encode(limited);
+	}
+}

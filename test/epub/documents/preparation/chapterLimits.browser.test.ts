@@ -1,0 +1,117 @@
+import { beforeAll, describe, expect, it, vi } from "vitest";
+import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { dropEmptyRuns } from "../../../../src/epub/documents/preparation/dropEmptyRuns.ts";
+import { ElementPairCounter } from "../../../../src/epub/documents/preparation/ElementPairCounter.ts";
+import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
+import {
+	limitCopiesInDataUrl,
+	limitCopiesInMarkup,
+} from "../../../../src/epub/documents/preparation/limitCopiesInMarkup.ts";
+import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
+
+beforeAll(() => {
+	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
+});
+
+const parse = (markup: string, type: DOMParserSupportedType = "text/html") =>
+	new DOMParser().parseFromString(markup, type);
+const svg = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
+
+/** Each level holds the one before it ten times. */
+const levels = (write: (level: number) => string) =>
+	Array.from({ length: 5 }, (_, level) => write(level).repeat(10));
+
+describe("a drawing", () => {
+	const icons = '<path id="a"/><g id="b"><path/><path/></g><use href="#a"/><use href="#b"/>'.repeat(20);
+	const copied = levels((level) => `<use href="#u${level}"/>`).map(
+		(uses, i) => `<g id="u${i + 1}">${uses}</g>`,
+	);
+	const masked = levels((level) => `<rect mask="url('#u${level}')"/>`).map(
+		(rects, i) => `<mask id="u${i + 1}">${rects}</mask>`,
+	);
+	const clipped = levels((level) => `<rect class="c${level}"/>`).map(
+		(rects, i) =>
+			`<clipPath id="u${i + 1}">${rects}</clipPath><style>.c${i + 1}{clip-path:url(#u${i + 1})}</style>`,
+	);
+	const first = '<path id="u0"/>';
+
+	it.each([
+		["copies", `${first}${copied.join("")}<use href="#&#9;u%35"/>`],
+		["copies of itself", '<g id="u0"><use href="#u0"/></g>'],
+		["masks", `${first}${masked.join("")}<rect mask="url(#u5)"/>`],
+		["clips that a stylesheet sets", `${clipped.join("")}<rect class="c5"/>`],
+		[
+			"markers",
+			`<marker id="u5">${"<path/>".repeat(500)}</marker><path marker-mid="url(#u5)" d="${"1 1 ".repeat(500)}"/>`,
+		],
+	])("loses %s that would multiply without end, and nothing else", (_, content) => {
+		const document = parse(svg(icons + content));
+		expect(limitCopies(document)).toBe(true);
+		// What is left lies within the limits.
+		expect(limitCopies(document)).toBe(false);
+		expect(document.querySelectorAll("[href='#a'], [href='#b']").length).toBe(40);
+	});
+
+	it("may repeat single shapes as often as formulas do", () => {
+		expect(limitCopies(parse(svg(first + '<use href="#u0"/>'.repeat(15_000))))).toBe(false);
+	});
+
+	it("in a file is written anew only when something was taken out", () => {
+		expect(limitCopiesInMarkup(svg(icons))).toBe(svg(icons));
+		const hostile = svg(`${first}${copied.join("")}<use href="#u5"/>`);
+		const limited = limitCopiesInMarkup(hostile);
+		expect(limited).toContain("<use/>");
+		for (const url of [
+			`data:image/svg+xml;base64,${btoa(hostile)}`,
+			`data:image/svg+xml,${escape(hostile)}`,
+		]) {
+			expect(decodeURIComponent(limitCopiesInDataUrl(url))).toBe(`data:image/svg+xml,${limited}`);
+		}
+	});
+});
+
+it("cells reach no further than their table", async () => {
+	const row = (cells: string) => `<tr>${cells}</tr>`;
+	const spansIn = async (rows: string) => {
+		const document = parse(`<table>${rows}</table>`);
+		const processor = new TableSpanProcessor();
+		const cells = Array.from(document.querySelectorAll("td"));
+		for (const cell of cells) {
+			processor.enterElement(cell, "td");
+		}
+		await processor.finish();
+		return cells.map(({ colSpan, rowSpan }) => `${colSpan}x${rowSpan}`);
+	};
+	const honest = '<td rowspan="2" colspan="3"></td><td rowspan="0"></td><td></td>';
+	expect(await spansIn(row(honest) + row("<td></td>"))).toEqual(["3x2", "1x0", "1x1", "1x1"]);
+	expect(await spansIn(row('<td colspan="100" rowspan="9"></td>') + row(""))).toEqual(["100x2"]);
+	expect(await spansIn(row('<td colspan="1000"></td>'.repeat(3)))).toEqual(["998x1", "1x1", "1x1"]);
+	const covering = await spansIn(row('<td rowspan="999"></td>'.repeat(1000)) + row("").repeat(998));
+	expect(covering.filter((spans) => spans === "1x999").length).toBe(20);
+});
+
+it("thousands of empty elements in a row are cut short", () => {
+	const countAfter = (content: string) => {
+		const document = parse(content);
+		dropEmptyRuns(document);
+		return document.body.querySelectorAll("*").length;
+	};
+	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(1000);
+	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(2000);
+	for (const useful of ["<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
+		expect(countAfter(useful.repeat(11_000))).toBe(
+			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
+		);
+	}
+});
+
+it("selectors have as much to search as there are elements around and before others", () => {
+	const counter = new ElementPairCounter();
+	const visit = (element: Element) => {
+		counter.enterElement(element);
+		Array.from(element.children).forEach(visit);
+		counter.leaveElement();
+	};
+	visit(parse("<p><i></i></p>".repeat(100)).body);
+	expect(counter.getPairs()).toEqual({ siblings: 5050, ancestors: expect.closeTo(30) });
+});
