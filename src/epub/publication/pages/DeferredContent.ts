@@ -1,4 +1,6 @@
 import {
+	childNodesOf,
+	clientWidthOf,
 	containsNode,
 	createHtmlElement,
 	createText,
@@ -7,6 +9,8 @@ import {
 	headOf,
 	insertNode,
 	isElement,
+	isText,
+	localNameOf,
 	ownerDocumentOf,
 	parentOf,
 	previousSiblingOf,
@@ -15,6 +19,8 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
+import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import {
 	BlockDeferral,
@@ -35,6 +41,13 @@ const firstShare = 1 / 2;
 /** So much text tells how high the rest is. Chapters of a few times the length are measured whole. */
 const sampleLength = 15_000;
 const fewSamples = 3;
+/** Margins are narrowed for what is too wide between them, so chapters that may hold such come whole, unless they are long. */
+const wideElements = "pre, table";
+/** Of the font size. Most letters are half as wide; the rest is for headings, and for margins within lines. */
+const letterWidth = 1;
+/** Where words end or lines may break within them. The last ones are of scripts without blanks. */
+const wordEnd =
+	/[\s\u00ad\u200b\u2010-\u2015\-\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\ua4cf\uac00-\ud7af]+/;
 /**
  * Blocks up to this part of a stretch come whole, others bit by bit. A long paragraph is laid out anew for each page
  * that is cut from it, so the less there is of it, the better.
@@ -55,6 +68,7 @@ export class DeferredContent implements IReflowContinuation {
 	/** Of all text that isn't laid out. */
 	#length = 0;
 	#wholeLength = 0;
+	#longestWord = 0;
 	#contentRoot: Element | null = null;
 	/** Of all that is or was laid out, cut off or not. */
 	#laidOutHeight = 0;
@@ -81,6 +95,12 @@ export class DeferredContent implements IReflowContinuation {
 		this.#wholeLength = textLengthOf(contentRoot);
 		if (this.#wholeLength < stretchLength) {
 			return;
+		}
+		if (this.#isShort()) {
+			if (findAll(contentRoot, wideElements).length > 0) {
+				return;
+			}
+			this.#longestWord = findLongestWord(contentRoot);
 		}
 		// Books may have the attribute too.
 		for (const element of findAll(root, `[${deferredAttribute}]`)) {
@@ -117,8 +137,9 @@ export class DeferredContent implements IReflowContinuation {
 
 	/** Lays out what it takes to tell the height of the chapter well. */
 	layOutSample(): void {
-		const isShort = this.#wholeLength < sampleLength * fewSamples;
-		const missing = isShort ? Number.POSITIVE_INFINITY : sampleLength - (this.#wholeLength - this.#length);
+		const missing = this.#isShort()
+			? Number.POSITIVE_INFINITY
+			: sampleLength - (this.#wholeLength - this.#length);
 		if (missing > 0) {
 			this.#layOutMore(missing);
 		}
@@ -132,6 +153,20 @@ export class DeferredContent implements IReflowContinuation {
 			return node && block.kind === "element" ? { ...block, node } : [];
 		});
 		this.#layOut(this.#stretchLength * firstShare - (this.#wholeLength - this.#length));
+	}
+
+	/** Lays out everything where a far word may be too wide for the margins, which are the same on all pages. */
+	layOutWideWords(): void {
+		const next = this.#blocks[this.#blocks.length - 1];
+		const column = next && parentOf(next.node);
+		if (!isElement(column) || this.#longestWord === 0) {
+			return;
+		}
+		const { fontSize, paddingLeft, paddingRight } = computedStyleOf(column);
+		const width = clientWidthOf(column) - readPixels(paddingLeft) - readPixels(paddingRight);
+		if (this.#longestWord * letterWidth * readPixels(fontSize) > width) {
+			this.#layOut(Number.POSITIVE_INFINITY);
+		}
 	}
 
 	/** Hides what was there only to be measured. */
@@ -163,6 +198,10 @@ export class DeferredContent implements IReflowContinuation {
 		this.#onLaidOut(this.#layOut(length));
 		this.#laidOutHeight += (this.#contentRoot?.scrollHeight ?? 0) - heightBefore;
 		return true;
+	}
+
+	#isShort(): boolean {
+		return this.#wholeLength < sampleLength * fewSamples;
 	}
 
 	/** Answers the elements that got content. */
@@ -246,6 +285,19 @@ function createHidingStyle(document: Document): Element {
 /** Whether a part of the text is laid out. */
 function isBegun(block: DeferredBlock): boolean {
 	return block.kind === "text" && block.node.data !== "";
+}
+
+function findLongestWord(node: Node): number {
+	if (isText(node)) {
+		return Math.max(...node.data.split(wordEnd).map(({ length }) => length));
+	}
+	if (!isElement(node) || undisplayedElements.has(localNameOf(node))) {
+		return 0;
+	}
+	return Array.from(childNodesOf(node)).reduce(
+		(longest, child) => Math.max(longest, findLongestWord(child)),
+		0,
+	);
 }
 
 function findWithAncestors(root: Element, selectors: readonly string[]): Set<Element> {

@@ -34,6 +34,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	const root = frame.contentDocument?.documentElement;
 	if (root) {
 		content.attachTo(root);
+		content.layOutWideWords();
 		fitIntoWidth([root], { isDeferred });
 		content.hideMeasured();
 	}
@@ -72,6 +73,11 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 	[
 		"a column as wide as its widest line",
 		`<div style="display: table">${paragraphs(150, 3)}</div>`.repeat(4),
+	],
+	[
+		"a far word too long for the margins",
+		`<div style="margin: 0 2em">${paragraphs(60)}<p>${"x".repeat(40)}</p></div>`,
+		false,
 	],
 	[
 		"a word too long for its narrow column",
