@@ -45,6 +45,9 @@ export class Rehearsal {
 		view.setReaderDocuments(readerPublication.getSpine());
 		await view.goToStart();
 		await view.next();
+		await view.next();
+		// What the host would be told.
+		JSON.stringify([publication, readerPublication, view]);
 	}
 
 	/** Also in the middle of a run, which then ends with a cancellation. */

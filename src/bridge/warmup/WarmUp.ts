@@ -2,6 +2,9 @@ import { ZipWorkerProcess } from "../../containers/zip/ZipWorkerProcess.ts";
 import { releaseCssWorker, retainCssWorker } from "../../epub/documents/stylesheets/cssWorker.ts";
 import { Rehearsal } from "./Rehearsal.ts";
 
+/** The browser compiles well only what has run before. */
+const rehearsals = 2;
+
 /** Uses the time between the greeting and the first book, of which the host hears nothing. */
 export class WarmUp {
 	#rehearsal: Rehearsal | null = null;
@@ -15,17 +18,16 @@ export class WarmUp {
 		ZipWorkerProcess.prepare();
 		// The host's own first messages go first.
 		await new Promise((resolve) => setTimeout(resolve, 0));
-		if (this.#isOver) {
-			return;
+		for (let run = 0; run < rehearsals && !this.#isOver; run++) {
+			const rehearsal = new Rehearsal();
+			this.#rehearsal = rehearsal;
+			try {
+				await rehearsal.run();
+			} catch {
+				// The real book will say what is wrong, if anything is.
+			}
+			rehearsal.destroy();
 		}
-		const rehearsal = new Rehearsal();
-		this.#rehearsal = rehearsal;
-		try {
-			await rehearsal.run();
-		} catch {
-			// The real book will say what is wrong, if anything is.
-		}
-		rehearsal.destroy();
 	}
 
 	/** For a book that is to be opened now: nothing may compete with it. */

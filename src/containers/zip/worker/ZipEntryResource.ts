@@ -1,6 +1,7 @@
 import type { ZipDataChunk } from "./chunkPlan.ts";
 import { type EntryTransformer, InflateTransformer, StoredTransformer } from "./entryTransformers.ts";
 import { ZipLocalFileHeader } from "./fileHeaders.ts";
+import { createPlatformInflater, inflateByPlatform, type PlatformInflater } from "./platformInflater.ts";
 import type { ZipChunkReader } from "./ZipChunkReader.ts";
 import type { ZipDirectoryEntry } from "./ZipDirectory.ts";
 import { ZipWorkerError, ZipWorkerErrorType } from "./ZipWorkerError.ts";
@@ -36,8 +37,46 @@ export class ZipEntryResource {
 		}
 		const firstChunk = this.#entry.localHeader ? null : await this.#readLocalHeader();
 		const dataStart = this.#entry.startOffsetInChunk + (this.#entry.localHeader?.length ?? 0);
-		const data = this.#readData(dataStart + (range?.start ?? 0), bytesToRead, firstChunk);
-		return streamFrom(transformAll(data, bytesToRead, transformer));
+		const readData = () => this.#readData(dataStart + (range?.start ?? 0), bytesToRead, firstChunk);
+		const transform = () => transformAll(readData(), bytesToRead, transformer);
+		const inflater = this.#entry.compressionMethod === deflatedMethod ? createPlatformInflater() : null;
+		return streamFrom(inflater ? this.#inflate(readData, inflater, transform) : transform());
+	}
+
+	/**
+	 * The platform's inflater is faster, but stumbles over a byte behind the data, and doesn't say what is wrong. Whenever
+	 * its content isn't just what the archive promised, the own one begins anew and has the last word.
+	 */
+	async *#inflate(
+		readData: () => AsyncGenerator<Uint8Array, void>,
+		inflater: PlatformInflater,
+		inflateAnew: () => AsyncGenerator<Uint8Array, void>,
+	): AsyncGenerator<Uint8Array, void> {
+		let length = 0;
+		let isComplete = false;
+		let isSourceBroken = false;
+		async function* watchData() {
+			try {
+				yield* readData();
+			} catch (error) {
+				isSourceBroken = true;
+				throw error;
+			}
+		}
+		try {
+			for await (const piece of inflateByPlatform(watchData(), inflater)) {
+				length += piece.length;
+				yield piece;
+			}
+			isComplete = length === this.#entry.uncompressedSize;
+		} catch (error) {
+			if (isSourceBroken) {
+				throw error;
+			}
+		}
+		if (!isComplete) {
+			yield* skipBytes(inflateAnew(), length);
+		}
 	}
 
 	#createTransformer(range: ContentRange | null): EntryTransformer {
@@ -120,6 +159,19 @@ async function* transformAll(
 	if (remaining > 0 || length === 0) {
 		transformer.endEarly(emit);
 		yield* output;
+	}
+}
+
+async function* skipBytes(
+	pieces: AsyncIterable<Uint8Array>,
+	count: number,
+): AsyncGenerator<Uint8Array, void> {
+	let bytesToSkip = count;
+	for await (const piece of pieces) {
+		if (bytesToSkip < piece.length) {
+			yield bytesToSkip > 0 ? piece.slice(bytesToSkip) : piece;
+		}
+		bytesToSkip = Math.max(bytesToSkip - piece.length, 0);
 	}
 }
 

@@ -80,22 +80,5 @@ async function calibrate(
 	context: IRenderableDocumentContext,
 ): Promise<number> {
 	const readerDocument = chooseCalibrationDocument(counts, targetCount, preferredMinimum);
-	const pages =
-		(await measureLoadedPages(readerDocument, context)) ?? (await measurePages(readerDocument, context));
-	return (counts.get(readerDocument) ?? 1) / pages;
-}
-
-/** What is laid out already costs nothing; null when the view hasn't loaded the document. */
-async function measureLoadedPages(
-	readerDocument: EpubReaderDocument,
-	context: IRenderableDocumentContext,
-): Promise<number | null> {
-	const pageStream = context.getPageStream();
-	if (!pageStream.isReaderDocumentLoaded(readerDocument)) {
-		return null;
-	}
-	const page = await pageStream.loadPageByReaderDocumentPageIndex(readerDocument, 0);
-	const fragmentation = page.getPageFragmentationContext();
-	pageStream.unloadPage(page);
-	return fragmentation && fragmentation.getDocumentHeight() / context.getConstrainedPageDimensions().height;
+	return (counts.get(readerDocument) ?? 1) / (await measurePages(readerDocument, context));
 }

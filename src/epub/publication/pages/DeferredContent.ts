@@ -1,4 +1,6 @@
 import {
+	childNodesOf,
+	clientWidthOf,
 	containsNode,
 	createHtmlElement,
 	createText,
@@ -7,6 +9,8 @@ import {
 	headOf,
 	insertNode,
 	isElement,
+	isText,
+	localNameOf,
 	ownerDocumentOf,
 	parentOf,
 	previousSiblingOf,
@@ -15,6 +19,8 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
+import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import {
 	BlockDeferral,
@@ -28,10 +34,20 @@ import { findIndivisible } from "./findIndivisible.ts";
 const styleAttribute = "data-lumestra-deferred-style";
 /** They load while the frame does, since the cutting can't wait for them. */
 const loadingElements = "img, video, object, embed";
-/** About ten pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
-const defaultStretchLength = 15_000;
-/** Shorter chapters, in stretches, are laid out at once. */
-const fewStretches = 3;
+/** A few pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
+const defaultStretchLength = 6000;
+/** The reader waits for the first stretch, and for nothing behind it. */
+const firstShare = 1 / 2;
+/** So much text tells how high the rest is. Chapters of a few times the length are measured whole. */
+const sampleLength = 15_000;
+const fewSamples = 3;
+/** Margins are narrowed for what is too wide between them, so chapters that may hold such come whole, unless they are long. */
+const wideElements = "pre, table";
+/** Of the font size. Most letters are half as wide; the rest is for headings, and for margins within lines. */
+const letterWidth = 1;
+/** Where words end or lines may break within them. The last ones are of scripts without blanks. */
+const wordEnd =
+	/[\s\u00ad\u200b\u2010-\u2015\-\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\ua4cf\uac00-\ud7af]+/;
 /**
  * Blocks up to this part of a stretch come whole, others bit by bit. A long paragraph is laid out anew for each page
  * that is cut from it, so the less there is of it, the better.
@@ -52,7 +68,10 @@ export class DeferredContent implements IReflowContinuation {
 	/** Of all text that isn't laid out. */
 	#length = 0;
 	#wholeLength = 0;
-	#heightPerCharacter: number | null = null;
+	#longestWord = 0;
+	#contentRoot: Element | null = null;
+	/** Of all that is or was laid out, cut off or not. */
+	#laidOutHeight = 0;
 
 	/**
 	 * Takes the far content out of a chapter that isn't written yet, but for what the selectors name: that has to be
@@ -74,15 +93,21 @@ export class DeferredContent implements IReflowContinuation {
 			return;
 		}
 		this.#wholeLength = textLengthOf(contentRoot);
-		if (this.#wholeLength < stretchLength * fewStretches) {
+		if (this.#wholeLength < stretchLength) {
 			return;
+		}
+		if (this.#isShort()) {
+			if (findAll(contentRoot, wideElements).length > 0) {
+				return;
+			}
+			this.#longestWord = findLongestWord(contentRoot);
 		}
 		// Books may have the attribute too.
 		for (const element of findAll(root, `[${deferredAttribute}]`)) {
 			removeAttribute(element, deferredAttribute);
 		}
 		const presentElements = findWithAncestors(contentRoot, [loadingElements, ...measuredSelectors]);
-		const deferral = new BlockDeferral(stretchLength, this.#longest, presentElements);
+		const deferral = new BlockDeferral(stretchLength * firstShare, this.#longest, presentElements);
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);
 		if (!this.isEmpty()) {
@@ -94,11 +119,30 @@ export class DeferredContent implements IReflowContinuation {
 		return this.#blocks.length === 0;
 	}
 
-	/** The height of all content that is left, as if the text that isn't laid out were like the first that was. */
-	estimateHeight(contentRoot: Element): number {
-		const { scrollHeight } = contentRoot;
-		this.#heightPerCharacter ??= scrollHeight / Math.max(this.#wholeLength - this.#length, 1);
-		return scrollHeight + this.#length * this.#heightPerCharacter;
+	/** To be called when nothing but a cut changes heights any more. */
+	startMeasuring(contentRoot: Element): void {
+		this.#contentRoot = contentRoot;
+		this.#laidOutHeight = contentRoot.scrollHeight;
+	}
+
+	/** The heights of what was cut off and of what is left, as if the text that isn't laid out were like that which is. */
+	measure(): { cutOff: number; left: number } {
+		const scrollHeight = this.#contentRoot?.scrollHeight ?? 0;
+		const heightPerCharacter = this.#laidOutHeight / Math.max(this.#wholeLength - this.#length, 1);
+		return {
+			cutOff: this.#laidOutHeight - scrollHeight,
+			left: scrollHeight + this.#length * heightPerCharacter,
+		};
+	}
+
+	/** Lays out what it takes to tell the height of the chapter well. */
+	layOutSample(): void {
+		const missing = this.#isShort()
+			? Number.POSITIVE_INFINITY
+			: sampleLength - (this.#wholeLength - this.#length);
+		if (missing > 0) {
+			this.#layOutMore(missing);
+		}
 	}
 
 	/** Goes on with the document that the frame made of the written chapter. */
@@ -108,7 +152,21 @@ export class DeferredContent implements IReflowContinuation {
 			const node = elements[index];
 			return node && block.kind === "element" ? { ...block, node } : [];
 		});
-		this.#layOut(this.#stretchLength - (this.#wholeLength - this.#length));
+		this.#layOut(this.#stretchLength * firstShare - (this.#wholeLength - this.#length));
+	}
+
+	/** Lays out everything where a far word may be too wide for the margins, which are the same on all pages. */
+	layOutWideWords(): void {
+		const next = this.#blocks[this.#blocks.length - 1];
+		const column = next && parentOf(next.node);
+		if (!isElement(column) || this.#longestWord === 0) {
+			return;
+		}
+		const { fontSize, paddingLeft, paddingRight } = computedStyleOf(column);
+		const width = clientWidthOf(column) - readPixels(paddingLeft) - readPixels(paddingRight);
+		if (this.#longestWord * letterWidth * readPixels(fontSize) > width) {
+			this.#layOut(Number.POSITIVE_INFINITY);
+		}
 	}
 
 	/** Hides what was there only to be measured. */
@@ -129,11 +187,21 @@ export class DeferredContent implements IReflowContinuation {
 	}
 
 	layOutMore(): boolean {
-		const isMore = !this.isEmpty();
-		if (isMore) {
-			this.#onLaidOut(this.#layOut(this.#stretchLength));
+		return this.#layOutMore(this.#stretchLength);
+	}
+
+	#layOutMore(length: number): boolean {
+		if (this.isEmpty()) {
+			return false;
 		}
-		return isMore;
+		const heightBefore = this.#contentRoot?.scrollHeight ?? 0;
+		this.#onLaidOut(this.#layOut(length));
+		this.#laidOutHeight += (this.#contentRoot?.scrollHeight ?? 0) - heightBefore;
+		return true;
+	}
+
+	#isShort(): boolean {
+		return this.#wholeLength < sampleLength * fewSamples;
 	}
 
 	/** Answers the elements that got content. */
@@ -217,6 +285,19 @@ function createHidingStyle(document: Document): Element {
 /** Whether a part of the text is laid out. */
 function isBegun(block: DeferredBlock): boolean {
 	return block.kind === "text" && block.node.data !== "";
+}
+
+function findLongestWord(node: Node): number {
+	if (isText(node)) {
+		return Math.max(...node.data.split(wordEnd).map(({ length }) => length));
+	}
+	if (!isElement(node) || undisplayedElements.has(localNameOf(node))) {
+		return 0;
+	}
+	return Array.from(childNodesOf(node)).reduce(
+		(longest, child) => Math.max(longest, findLongestWord(child)),
+		0,
+	);
 }
 
 function findWithAncestors(root: Element, selectors: readonly string[]): Set<Element> {

@@ -101,6 +101,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 			await this.#transform(iframe, generation, new FontLoadWaiter(this.#fontFamilyNames));
 		}
 		await this.#transform(iframe, generation, new MediaLoadWaiter());
+		deferredContent.layOutWideWords();
 		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
 		this.#reportMitigation(
 			fitDocumentIntoWidth(this.#getDocument(iframe, generation), selectors, { isDeferred }),

@@ -58,7 +58,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	readonly #storage: EpubPublicationStorage;
 	/** The root and head that every page gets a copy of. */
 	readonly #shell: Element;
-	readonly #documentHeight: number;
+	#documentHeight: number;
 	readonly #documentWidth: number;
 	readonly #cuts = new PageCuts();
 	/** Null for pages that were skipped. */
@@ -66,7 +66,9 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	#nextIndex = 0;
 	/** Null once everything is cut. */
 	#remaining: IframeReflowDocument | null;
-	#remainingHeight: number;
+	/** Where the page that was cut last ends, of the height of the document. */
+	#endOffset = 0;
+	#cutOffHeight = 0;
 	#destroyed = false;
 
 	constructor(
@@ -96,9 +98,9 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			);
 		}
 		this.#shell = createShell(contentDocument, root);
-		this.#documentHeight = chapter.deferredContent.estimateHeight(contentRoot);
+		chapter.deferredContent.startMeasuring(contentRoot);
+		this.#documentHeight = chapter.deferredContent.measure().left;
 		this.#documentWidth = contentRoot.scrollWidth;
-		this.#remainingHeight = this.#documentHeight;
 	}
 
 	hasNext(): boolean {
@@ -127,9 +129,13 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		return true;
 	}
 
-	/** A fraction, known before the first cut; 1 when the layout is gone. */
+	/** A fraction, best before the first cut; 1 when the layout is gone. */
 	getEstimatedNumberOfPages(): number {
-		const { iframe, processedDocument } = this.#chapter;
+		const { deferredContent, iframe, processedDocument } = this.#chapter;
+		if (this.#cuts.pageCount === 0 && iframe.contentDocument) {
+			deferredContent.layOutSample();
+			this.#documentHeight = deferredContent.measure().left;
+		}
 		const { height } = processedDocument.getContext().getConstrainedPageDimensions();
 		return (iframe.contentDocument && this.#documentHeight / height) || 1;
 	}
@@ -185,9 +191,9 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		if (!result) {
 			return;
 		}
-		const startOffset = this.#documentHeight - this.#remainingHeight;
+		const startOffset = this.#endOffset;
 		this.#cuts.addPage(result);
-		this.#remainingHeight = this.#measureRemainingHeight(result);
+		this.#endOffset = this.#measureEndOffset(result);
 		this.#pages.push(start && this.#createPage(result, this.#findPlace(result, start, startOffset)));
 		if (remaining.isEmpty()) {
 			// Images of the pages have their URLs from the chapter, so only its layout can go.
@@ -196,14 +202,22 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		}
 	}
 
-	#measureRemainingHeight(result: ReflowResult): number {
+	/**
+	 * What is known of the height grows with each stretch that is laid out. So a page takes its share of what the last one
+	 * left: offsets never go back, and the last page ends where the document does.
+	 */
+	#measureEndOffset(result: ReflowResult): number {
 		const { iframe, deferredContent } = this.#chapter;
 		const contentRoot = iframe.contentDocument && contentRootOf(iframe.contentDocument);
 		if (result.breakOffset === null || !contentRoot) {
-			return 0;
+			return this.#documentHeight;
 		}
 		shrinkRoomOfPieces(contentRoot);
-		return Math.min(deferredContent.estimateHeight(contentRoot), this.#remainingHeight);
+		const { cutOff, left } = deferredContent.measure();
+		const pageHeight = Math.max(0, cutOff - this.#cutOffHeight);
+		this.#cutOffHeight += pageHeight;
+		const share = pageHeight / Math.max(pageHeight + left, 1);
+		return this.#endOffset + (this.#documentHeight - this.#endOffset) * share;
 	}
 
 	/** Of the page that was cut last. */
@@ -227,7 +241,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 				this.#documentWidth,
 				this.#documentHeight,
 				startOffset,
-				this.#documentHeight - this.#remainingHeight,
+				this.#endOffset,
 			),
 		};
 	}

@@ -34,11 +34,12 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	const root = frame.contentDocument?.documentElement;
 	if (root) {
 		content.attachTo(root);
+		content.layOutWideWords();
 		fitIntoWidth([root], { isDeferred });
 		content.hideMeasured();
 	}
 	const engine = new ReflowEngineProvider().getReflowEngine();
-	const remaining = new IframeReflowDocument(frame, content);
+	const remaining = new IframeReflowDocument(frame, content, "[data-counts]");
 	const pages: string[] = [];
 	for (let page = engine.runReflow(remaining); page; page = engine.runReflow(remaining)) {
 		pages.push(new XMLSerializer().serializeToString(page.pageContent));
@@ -62,10 +63,21 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 		`<style>p:last-child, h2:only-of-type, p:nth-last-child(20) { padding: 30px } div:only-child { margin: 50px }</style>
 		<div><h2>One</h2>${paragraphs(40)}</div><div>${paragraphs(20)}<h2>Two</h2></div>`,
 	],
+	[
+		"styles that count across page ends",
+		`<style>div[data-counts] { counter-reset: line } p[data-counts] { counter-increment: line }
+		p[data-counts]::before { content: counter(line) open-quote } p:nth-of-type(7n)::after { content: close-quote }</style>
+		${`<div data-counts="">${paragraphs(25).replace(/<p>/g, '<p data-counts="">')}</div>`.repeat(3)}`,
+	],
 	["pictures", paragraphs(60).replace(/(\d*[07]) /g, `$1 ${picture}`)],
 	[
 		"a column as wide as its widest line",
 		`<div style="display: table">${paragraphs(150, 3)}</div>`.repeat(4),
+	],
+	[
+		"a far word too long for the margins",
+		`<div style="margin: 0 2em">${paragraphs(60)}<p>${"x".repeat(40)}</p></div>`,
+		false,
 	],
 	[
 		"a word too long for its narrow column",
