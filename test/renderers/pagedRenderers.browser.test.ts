@@ -63,6 +63,8 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 	] as const)("follows a swipe by %s and turns the page (%s)", async (pointerType, direction) => {
 		const book = await open(create(quick), { direction, documents: [9] });
 		await book.view.next();
+		// On a busy machine the pages come after the turn.
+		await expect.poll(() => book.shown()[0]).not.toBe("0:0");
 		const before = book.shown();
 		await expect.poll(() => book.view.canPerformNext()).toBe(true);
 		const sign = direction === "LTR" ? -1 : 1;
