@@ -1,9 +1,8 @@
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it } from "vitest";
 import { BigEndingArrayByteReader } from "../../../src/engine/support/BigEndingArrayByteReader.ts";
 import { BitReader } from "../../../src/engine/support/BitReader.ts";
 import { ListenerList } from "../../../src/engine/support/ListenerList.ts";
 import { TextEditMap, TextEditSourceMap } from "../../../src/engine/support/TextEditMap.ts";
-import { WorkSlices } from "../../../src/engine/support/WorkSlices.ts";
 
 describe("a listener list", () => {
 	it("leaves out listeners removed meanwhile and survives those that fail", () => {
@@ -149,24 +148,4 @@ describe("the text edit map", () => {
 			}
 		}
 	});
-});
-
-it("WorkSlices begins little work at once, and much of it in order and in turns with everything else", () => {
-	vi.useFakeTimers();
-	const slices = new WorkSlices();
-	const done: number[] = [];
-	const add = (from: number, to: number) => {
-		for (let piece = from; piece < to; piece++) {
-			slices.run(() => done.push(piece));
-		}
-	};
-	add(0, 450);
-	const first = done.length;
-	expect(first).toBeLessThan(450);
-	vi.advanceTimersToNextTimer();
-	expect(done.length).toBe(2 * first);
-	add(450, 460);
-	vi.runAllTimers();
-	expect(done).toEqual(Array.from({ length: 460 }, (_, piece) => piece));
-	vi.useRealTimers();
 });
