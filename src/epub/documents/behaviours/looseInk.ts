@@ -7,6 +7,10 @@ const firstSide = side * 4;
 const leastLight = 0.1;
 /** Of all that can be seen: a label below a drawing has more, the round corners of a photograph have less. */
 const leastShare = 0.01;
+/** Of all that can be seen: a shape that is dark all over is lost as well, however thick. */
+const leastShareOfShape = 0.8;
+/** In the small copy, from a line to the nothing beside it. */
+const lineReach = 3;
 
 /** Whether a picture has dark lines on a transparent ground: on a dark page nobody would see them. */
 export async function hasLooseInk(picture: Blob | string): Promise<boolean> {
@@ -59,8 +63,18 @@ export async function loadImage(url: string): Promise<HTMLImageElement> {
 function isInkLoose(pixels: Uint8ClampedArray): boolean {
 	const alphaAt = (x: number, y: number) =>
 		x < 0 || y < 0 || x >= side || y >= side ? 255 : (pixels[(y * side + x) * 4 + 3] ?? 255);
+	const endsTowards = (x: number, y: number, stepX: number, stepY: number) => {
+		for (let step = 1; step <= lineReach; step++) {
+			if (alphaAt(x + step * stepX, y + step * stepY) < alphaAt(x, y) / 2) {
+				return true;
+			}
+		}
+		return false;
+	};
 	let visible = 0;
-	let loose = 0;
+	let dark = 0;
+	let edges = 0;
+	let lines = 0;
 	for (let y = 0; y < side; y++) {
 		for (let x = 0; x < side; x++) {
 			const alpha = alphaAt(x, y);
@@ -70,9 +84,17 @@ function isInkLoose(pixels: Uint8ClampedArray): boolean {
 			visible += alpha;
 			if (light < leastLight) {
 				const around = [alpha, alphaAt(x - 1, y), alphaAt(x + 1, y), alphaAt(x, y - 1), alphaAt(x, y + 1)];
-				loose += Math.min(...around) < 128 ? alpha : 0;
+				const isLine =
+					(endsTowards(x, y, -1, 0) && endsTowards(x, y, 1, 0)) ||
+					(endsTowards(x, y, 0, -1) && endsTowards(x, y, 0, 1));
+				dark += alpha;
+				edges += Math.min(...around) < 128 ? alpha : 0;
+				// The outline or the shadow of something light has nothing on one side only, and isn't missed.
+				lines += isLine ? alpha : 0;
 			}
 		}
 	}
-	return loose > visible * leastShare;
+	// A dark photograph has no edges inside the picture.
+	const isShape = dark > visible * leastShareOfShape && edges > visible * leastShare;
+	return isShape || lines > visible * leastShare;
 }

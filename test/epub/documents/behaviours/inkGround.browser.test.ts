@@ -24,6 +24,14 @@ it.each([
 	["light lines", lightFormula, false],
 	["lines on paper", scan, false],
 	["a photograph with round corners", drawing(photograph), false],
+	["a silhouette", drawing('<circle cx="200" cy="150" r="110"/>'), true],
+	[
+		"a face that was cut out, with dark hair",
+		drawing(
+			'<circle cx="200" cy="150" r="110" fill="#da8"/><path d="M90 150a110 110 0 0 1 220 0l-110-40z"/>',
+		),
+		false,
+	],
 ])("tells whether dark lines stand on nothing: %s", async (_, url, isLoose) => {
 	const image = new Image();
 	image.src = url;

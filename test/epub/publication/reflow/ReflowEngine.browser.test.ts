@@ -249,7 +249,8 @@ describe("what a page end splits", () => {
 			@counter-style tally { system: symbolic; symbols: "x"; suffix: "" }
 			ol { list-style: none; padding: 0; counter-reset: item } li { counter-increment: item }
 			h2 { counter-reset: figure 2 } .figure::before { counter-increment: figure; content: counter(figure, tally) }
-			li::before { content: counters(item, "", tally) } li::before, .figure::before { font: 10px/20px monospace }`;
+			li::before { content: counters(item, "", tally) } ul { list-style: none; padding: 0 }
+			ul li::before { content: counter(list-item, tally) } li::before, .figure::before { font: 10px/20px monospace }`;
 		const item = (number: number, content = "") =>
 			`<li><b data-number="${number}">item</b>${lines(6)}${content}</li>`;
 		const list = `<ol>${repeat(5, (index) => item(index + 1, `<ol>${repeat(3, (inner) => item(index + inner + 2))}</ol>`))}</ol>`;
@@ -257,7 +258,12 @@ describe("what a page end splits", () => {
 			9,
 			(index) => `<p class="figure"><b data-number="${index + 3}">it</b></p>${lines(9)}`,
 		);
-		const frame = await openPageFrame(`${list}<h2>A</h2>${figures}<h2>B</h2>${figures}`, styles, 330);
+		const plainList = `<ul>${repeat(5, (index) => item(index + 1))}</ul>`;
+		const frame = await openPageFrame(
+			`${list}${plainList}<h2>A</h2>${figures}<h2>B</h2>${figures}`,
+			styles,
+			330,
+		);
 		const sign = (body: HTMLElement) => body.querySelector<HTMLElement>("b")?.offsetLeft ?? 0;
 		const width = sign(frame.contentDocument?.body as HTMLElement);
 		const pages = cutPages(frame, undefined, 'ol, li, h2, .figure, [style*="counter-"]');
@@ -268,7 +274,7 @@ describe("what a page end splits", () => {
 				Number(text.dataset.number),
 			]),
 		);
-		expect(numbers.length).toBe(38);
+		expect(numbers.length).toBe(43);
 		expect(numbers.map(([shown]) => shown)).toEqual(numbers.map(([, meant]) => meant));
 	});
 });

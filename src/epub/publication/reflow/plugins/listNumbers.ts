@@ -1,4 +1,5 @@
 import { isElement, localNameOf } from "../../../../core/dom/documentMembers.ts";
+import { setImportant } from "../../../documents/layout/elementStyles.ts";
 
 export function isListItem(node: Node): node is HTMLLIElement {
 	return isElement(node) && /^li$/i.test(localNameOf(node));
@@ -34,9 +35,12 @@ export function getItemNumber(list: Element, childIndex: number): number {
 /** Styles may number a list that has no start of its own. An item that is cut keeps its number in both lists. */
 export function continueItemNumbers(listBefore: Element, list: Element, isItemCut: boolean): void {
 	const item = Array.from(list.children).find(isListItem);
-	if (item && readInteger(item, "value") === null) {
+	if (item) {
 		const end = listBefore.childNodes.length;
-		item.setAttribute("value", String(getItemNumber(listBefore, isItemCut ? end - 1 : end)));
+		const number = readInteger(item, "value") ?? getItemNumber(listBefore, isItemCut ? end - 1 : end);
+		item.setAttribute("value", String(number));
+		// Outside ordered lists the styles of some browsers don't see the value.
+		setImportant(item, { "counter-set": `list-item ${number}` });
 	}
 }
 
