@@ -32,6 +32,7 @@ export class DevHost {
 	readonly #sources = new Map<number, Blob>();
 	readonly #listeners = new Set<(notification: Notification) => void>();
 	readonly #requests = new Map<number, { resolve(data: unknown): void; reject(error: Error): void }>();
+	readonly #arrived: Envelope[] = [];
 	#reader: ReaderWindow | null = null;
 	#lastId = 0;
 	#becomeReady: () => void = () => {};
@@ -54,7 +55,9 @@ export class DevHost {
 				if (this.answersInsideCall) {
 					this.#handle(envelope);
 				} else {
-					setTimeout(() => this.#handle(envelope));
+					// Timers may overtake each other, messages don't.
+					this.#arrived.push(envelope);
+					setTimeout(() => this.#handle(this.#arrived.shift() as Envelope));
 				}
 			},
 		};

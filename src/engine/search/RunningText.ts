@@ -24,6 +24,8 @@ export class RunningText {
 	/** What is searched. */
 	readonly folded = new FoldedText();
 	readonly #pieces: Piece[] = [];
+	/** Blocks that are left out whole have no gap of their own. */
+	#needsGap = false;
 
 	/** Appends the text of a block but for what is left out, which must be in order. */
 	append(block: IContentBlock, text: string, leftOut: readonly TextStretch[]): void {
@@ -36,9 +38,10 @@ export class RunningText {
 	}
 
 	appendGap(): void {
-		if (this.text.length > 0) {
+		if (this.#needsGap) {
 			this.text += gap;
 			this.folded.appendPlain(gap);
+			this.#needsGap = false;
 		}
 	}
 
@@ -94,6 +97,7 @@ export class RunningText {
 			this.#pieces.push({ block, offset, start: this.text.length, end: this.text.length + text.length });
 			this.text += text;
 			this.folded.append(text);
+			this.#needsGap = true;
 		}
 	}
 

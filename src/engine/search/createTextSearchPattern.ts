@@ -9,6 +9,9 @@ const quotationMarks = '["\u05f4\u201c\u201d\u201e\u201f]';
 const hyphens = "[\\-\u2010\u2011]";
 const hyphensAndLineEnds = `[\\-\u2010\u2011${lineHyphen}]`;
 
+/** Letters whose other case isn't the one that patterns know: "İstanbul" is written "istanbul", too. */
+const furtherCases: Readonly<Record<string, string>> = { i: "[iİ]", I: "[Iı]", İ: "[İi]", ı: "[ıI]" };
+
 /**
  * For folded texts. Null for a text without letters, which would match every gap between words. Where lines end with
  * hyphens, these may or may not belong to the words.
@@ -23,8 +26,13 @@ export function createTextSearchPattern(
 		return null;
 	}
 	const words = folded.split(/\s+/);
+	const writeAnyCase = (letter: string, between: string) =>
+		/^(?:ss|ß)$/iu.test(letter) ? `(?:s${between}s|ß)` : furtherCases[letter];
 	const writeWord = (word: string, between: string) =>
-		Array.from(word, (letter) => writeLetter(letter, hasLineHyphens)).join(between);
+		Array.from(
+			word.match(ignoreCase ? /ss|./gisu : /./gsu) ?? [],
+			(letter) => (ignoreCase && writeAnyCase(letter, between)) || writeLetter(letter, hasLineHyphens),
+		).join(between);
 	const pattern =
 		whitespaceMode === TextSearchQueryWhitespaceMode.IGNORE
 			? writeWord(words.join(""), hasLineHyphens ? `[\\s${lineHyphen}]*` : "\\s*")

@@ -20,6 +20,9 @@ it.each<[string, string[], string, OptionsPatch<ITextSearchQueryOptions>, string
 	["any case", ["The cat", "THE end"], "the", none, ["0:0-3 [The]", "1:0-3 [THE]"]],
 	["one case", ["The cat", "the end"], "the", { ...none, ignoreCase: false }, ["1:0-3 [the]"]],
 	["folded letters", ["Straße ΣΑΣ"], "σας", none, ["0:7-10 [ΣΑΣ]"]],
+	["capitals that are two letters", ["Straße"], "STRASSE", none, ["0:0-6 [Straße]"]],
+	["small letters for two", ["DIE STRASSE"], "straße", none, ["0:4-11 [STRASSE]"]],
+	["Turkish capitals", ["İSTANBUL IŞIK"], "istanbul ışık", none, ["0:0-13 [İSTANBUL IŞIK]"]],
 	["signs of patterns", ["a.c a+c (x-y) [z]"], "(x-y) [z]", none, ["0:8-17 [(x-y) [z]]"]],
 	["other white space", ["old\n  man", "oldman"], "old man", none, ["0:0-9 [old\n  man]"]],
 	[
@@ -45,6 +48,7 @@ it.each<[string, string[], string, OptionsPatch<ITextSearchQueryOptions>, string
 	["only signs that nobody sees", ["a\u200bb"], "\u200b", none, []],
 	["words without what is hidden", ["in<cognito>sert"], "insert", none, ["0:0-13 [insert]"]],
 	["nothing hidden", ["in<cognito>sert"], "cog", none, []],
+	["one gap around a hidden block", ["one", "<two>", "three"], "three", context(5), ["2:0-5 one [three]"]],
 	["one word in several blocks", ["Ne", "+ver", "+more"], "evermo", none, ["0:1-2:2 [evermo]"]],
 	["words below readings", ["山{やま}路{みち}を"], "山路", none, ["0:0-4 [山路]"]],
 	["readings", ["a", "山{やま}路{みち}を"], "やまみち", none, ["1:1-6 [やまみち]"]],

@@ -37,7 +37,7 @@ const kindsByName: ReadonlyMap<string, ElementKind> = new Map([
 	// Words without readings stand in such elements, too, but seldom.
 	["ruby", "WORD"],
 	// What these hold is there for programs, or for readers without a better one.
-	..."rp annotation annotation-xml canvas datalist defs desc metadata noembed noframes template"
+	..."rp annotation annotation-xml canvas case datalist defs desc iframe metadata noembed noframes template"
 		.split(" ")
 		.map((name) => [name, "HIDDEN"] as const),
 ]);

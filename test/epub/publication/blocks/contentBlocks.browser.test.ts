@@ -82,6 +82,10 @@ describe("the blocks of a document", () => {
 			"<ol hidden=''><li>a</li></ol><p>b<span style='display: none'>c<b>d</b></span></p>",
 			"[HIDDEN a] b[HIDDEN c][HIDDEN d]",
 		],
+		[
+			"<switch xmlns='http://www.idpf.org/2007/ops'><case>a</case><default>b</default></switch>",
+			"[HIDDEN a] b",
+		],
 		["<p hidden=''><img alt='a'/></p><img alt='b'/>c", "[HIDDEN ] c"],
 		["<p class='x'>a</p><p class='x y'>b</p><p class='x' id='z'>c</p><p class='w'>d</p>", "[HIDDEN a] b c d"],
 		[
