@@ -21,7 +21,7 @@ export class FoldedText {
 
 	append(source: string): void {
 		let copied = 0;
-		for (const { 0: run, index } of perhapsFolded.test(source) ? source.matchAll(foldedSigns) : []) {
+		for (const { 0: run, index } of isFolded(source) ? [] : source.matchAll(foldedSigns)) {
 			const folded = run.replace(/\p{DI}+/gu, "").normalize("NFKC");
 			if (folded !== run) {
 				this.appendPlain(source.slice(copied, index));
@@ -73,6 +73,11 @@ export class FoldedText {
 		const isBehind = (stretch: number) => (this.#starts[stretch] ?? 0) > index;
 		return binarySearch(this.#starts.length, (stretch) => (isBehind(stretch) ? -1 : 1), "before");
 	}
+}
+
+/** In many scripts most letters have marks, but are written in one way only. To ask for all at once is quick. */
+function isFolded(source: string): boolean {
+	return !perhapsFolded.test(source) || (source.normalize("NFKC") === source && !/\p{DI}/u.test(source));
 }
 
 export function foldText(text: string): string {
