@@ -28,6 +28,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	#viewportWidth = 0;
 	/** With all that lies inside them, and moves with them. */
 	readonly #fixedElements = new Set<Node>();
+	/** By their parents: whether such elements can stick out of what is around them. */
+	readonly #visibleOverflows = new Map<Node, boolean>();
 	/** Of elements whose content may have to become smaller. */
 	readonly #fontSizes = new Map<Element, number>();
 	#isMitigated = false;
@@ -58,7 +60,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const rect = boxOf(element);
-		if (rect.width > 0 && this.#overflows(rect) && isOverflowVisibleAround(element)) {
+		if (rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element)) {
 			if (yield* this.#fix(element)) {
 				this.#fixedElements.add(element);
 			}
@@ -86,6 +88,16 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 
 	#overflows({ left, right }: Bounds): boolean {
 		return right - this.#bounds.right > tolerance || this.#bounds.left - left > tolerance;
+	}
+
+	#isOverflowVisibleAround(element: Element): boolean {
+		const parent = parentOf(element);
+		let isVisible = parent && this.#visibleOverflows.get(parent);
+		if (parent && isVisible === undefined) {
+			isVisible = isOverflowVisibleAround(element);
+			this.#visibleOverflows.set(parent, isVisible);
+		}
+		return isVisible ?? true;
 	}
 
 	*#fix(element: HTMLElement): Rounds<boolean> {

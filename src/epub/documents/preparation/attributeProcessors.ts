@@ -21,6 +21,15 @@ export class DataAttributeStripper implements IDocumentProcessor {
 	}
 }
 
+/** No document may lead its own frame elsewhere. Browsers heed the order to do so also in a text or a picture. */
+export class RefreshStripper implements IDocumentProcessor {
+	enterElement(element: Element, localName: string): void {
+		if (localName === "meta" && /refresh/i.test(getAttribute(element, "http-equiv") ?? "")) {
+			removeAttribute(element, "http-equiv");
+		}
+	}
+}
+
 /** On a page nothing can be unfolded: the text behind it is cut already. */
 export class DetailsOpener implements IDocumentProcessor {
 	leaveElement(element: Element, localName: string): void {

@@ -17,7 +17,12 @@ import type {
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";
-import { AutoplayProcessor, DataAttributeStripper, ForeignShapeProcessor } from "./attributeProcessors.ts";
+import {
+	AutoplayProcessor,
+	DataAttributeStripper,
+	ForeignShapeProcessor,
+	RefreshStripper,
+} from "./attributeProcessors.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import { CopiedShapeProcessor } from "./CopiedShapeProcessor.ts";
 import { ElementPairCounter } from "./ElementPairCounter.ts";
@@ -65,6 +70,7 @@ export function buildSvgProcessedDocument(
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors([
 			new DataAttributeStripper(),
+			new RefreshStripper(),
 			new AutoplayProcessor(),
 			new ForeignShapeProcessor(),
 			new CopiedShapeProcessor(),

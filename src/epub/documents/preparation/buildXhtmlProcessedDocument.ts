@@ -17,6 +17,7 @@ import {
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
+	RefreshStripper,
 } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
@@ -79,6 +80,7 @@ export function buildXhtmlProcessedDocument(
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors([
 			new DataAttributeStripper(),
+			new RefreshStripper(),
 			new AutoplayProcessor(),
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),

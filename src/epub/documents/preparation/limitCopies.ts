@@ -8,23 +8,25 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findPaintReferences } from "./paintReferences.ts";
 import { ShapeCounter } from "./ShapeCounter.ts";
+import { settleNestedPaint } from "./settleNestedPaint.ts";
 
 /**
  * Keeps drawings from copying shapes without end: a `use` too many draws nothing, and a mask, a clip or a marker that
- * would be painted too often isn't found. Answers whether there were any.
+ * would be painted too often isn't found. Answers whether anything was changed.
  */
 export function limitCopies(document: Document): boolean {
+	const isSettled = settleNestedPaint(document);
 	const copies = findAllInDocument(document, "use");
 	const painted = findPaintReferences(document);
 	if (copies.length === 0 && painted.size === 0) {
-		return false;
+		return isSettled;
 	}
 	const counter = new ShapeCounter(document, painted);
 	const dropped = limitUses(copies, counter) + limitPainted(painted, counter);
 	if (dropped > 0) {
 		Logger.logWarning(`Drawings copy too many shapes: ${dropped} references were taken out`);
 	}
-	return dropped > 0;
+	return isSettled || dropped > 0;
 }
 
 function limitUses(copies: readonly Element[], counter: ShapeCounter): number {

@@ -28,8 +28,8 @@ export function limitCopiesInDataUrl(url: string): string {
 function isHarmless(markup: string): boolean {
 	const count = (markup.match(reference) ?? []).length;
 	const mostShapes = count > 0 ? (3 ** (count / 3) * markup.length) / shapeLength : 0;
-	// Entities can stand for more references.
-	return mostShapes <= harmlessCount && !markup.includes("<!ENTITY");
+	// Entities can stand for more references, and escapes hide them.
+	return mostShapes <= harmlessCount && !/<!ENTITY|\\/.test(markup);
 }
 
 /** Empty for what no browser could decode either. */

@@ -4,12 +4,14 @@ import { fragmentOf } from "./fragmentOf.ts";
 const names = ["clip-path", "mask", "marker", "marker-start", "marker-mid", "marker-end"];
 const holders = [...names.map((name) => `[${name}]`), '[style*="url" i]'].join();
 const declaration = /(?:^|[;\s])(?:-webkit-)?(?:clip-path|mask|marker)[\w-]*\s*:[^;]*/gi;
+/** Patterns multiply only through what patterns hold. Elsewhere these mostly name gradients. */
+const filledInPatterns = "pattern [fill*=url], pattern [stroke*=url]";
 const address = /url\(\s*["']?([^)"']*)/gi;
 
-/** The ids of the clips, masks and markers that each element is painted with. */
+/** The ids of the clips, masks, markers and nested patterns that each element is painted with. */
 export function findPaintReferences(document: Document): Map<Element, string[]> {
 	const references = new Map<Element, string[]>();
-	if (findAllInDocument(document, "clipPath, mask, marker").length === 0) {
+	if (findAllInDocument(document, "clipPath, mask, marker, pattern").length === 0) {
 		return references;
 	}
 	const add = (element: Element, text: string) => {
@@ -23,6 +25,9 @@ export function findPaintReferences(document: Document): Map<Element, string[]> 
 			add(element, getAttribute(element, name) ?? "");
 		}
 		add(element, declarationsIn(getAttribute(element, "style") ?? ""));
+	}
+	for (const element of findAllInDocument(document, filledInPatterns)) {
+		add(element, `${getAttribute(element, "fill")} ${getAttribute(element, "stroke")}`);
 	}
 	for (const style of findAllInDocument(document, "style")) {
 		for (const rule of (textContentOf(style) ?? "").split("}")) {
@@ -41,7 +46,8 @@ function declarationsIn(text: string): string {
 	return (text.match(declaration) ?? []).join(";");
 }
 
-function findSelected(document: Document, selector: string): Element[] {
+/** None for what is no selector. */
+export function findSelected(document: Document, selector: string): Element[] {
 	try {
 		return findAllInDocument(document, selector.replace(/\/\*.*?\*\//gs, ""));
 	} catch {

@@ -32,6 +32,9 @@ import {
 import { OutsideLinks } from "./OutsideLinks.ts";
 import { ScriptedMediaElements } from "./ScriptedMediaElements.ts";
 
+/** No reader follows links faster, but a script can ask for thousands in a moment, and the host hears of each. */
+const linkIntervalMs = 50;
+
 /** Turns what a scripted document tells of the reader's input into events of the engine. */
 export class ScriptedDocumentEvents {
 	readonly #iframe: HTMLIFrameElement;
@@ -39,6 +42,7 @@ export class ScriptedDocumentEvents {
 	readonly #getSource: (message: MessageFields) => IProcessedDocument;
 	readonly #mediaElements: ScriptedMediaElements;
 	readonly #outsideLinks = new OutsideLinks();
+	#lastLinkInside = Number.NEGATIVE_INFINITY;
 	/** What the last pointer event of each document was aimed at. */
 	readonly #pointerNodeData = new Map<IProcessedDocument, unknown>();
 
@@ -234,9 +238,18 @@ export class ScriptedDocumentEvents {
 		const base = source.getContentUrl();
 		const url = URLUtils.resolveOrNull(href, base);
 		const isOutside = url && !source.getPublicationResources().getResourceProvider().acceptsUrl(url);
-		if (!isOutside || this.#outsideLinks.mayFollow()) {
+		if (isOutside ? this.#outsideLinks.mayFollow() : this.#mayFollowInside()) {
 			emitNavigationIntent(href, relatedEvent, this.#events, base);
 		}
+	}
+
+	#mayFollowInside(): boolean {
+		const now = performance.now();
+		if (now - this.#lastLinkInside < linkIntervalMs) {
+			return false;
+		}
+		this.#lastLinkInside = now;
+		return true;
 	}
 }
 

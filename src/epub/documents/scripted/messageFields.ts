@@ -30,7 +30,9 @@ export function readText(value: unknown): string {
 
 /** Null without a path. */
 export function readPosition(path: unknown, offset: unknown): DomPosition | null {
-	return Array.isArray(path) && path.every(isIndex) ? { path, offset: isIndex(offset) ? offset : 0 } : null;
+	return Array.isArray(path) && path.length <= maximumDepth && path.every(isIndex)
+		? { path, offset: isIndex(offset) ? offset : 0 }
+		: null;
 }
 
 /** A copy that holds nothing but what such records hold. */

@@ -9,10 +9,13 @@ import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { ContentDocumentTransformer } from "../../documents/preparation/ContentDocumentTransformer.ts";
+import { ElementPairCounter } from "../../documents/preparation/ElementPairCounter.ts";
 import {
 	findStylesheetInstructions,
 	isStylesheetLink,
 } from "../../documents/preparation/StylesheetCollector.ts";
+import { SelectorBudget } from "../../documents/stylesheets/SelectorBudget.ts";
 import {
 	type DisplayRule,
 	hiddenAttributeRule,
@@ -34,7 +37,8 @@ export class DisplayStyles {
 	/** Without the elements inside them. */
 	async findUndisplayed(document: Document, documentUrl: URL): Promise<Element[]> {
 		const work = new BackgroundWork();
-		const rules = [hiddenAttributeRule, ...(await this.#fetchDocumentRules(document, documentUrl))];
+		const bookRules = await this.#fetchDocumentRules(document, documentUrl);
+		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))];
 		const candidates = new Set(findAllInDocument(document, "[style*=display]"));
 		for (const rule of rules) {
 			for (const element of rule.isDisplayed ? [] : findAllInDocument(document, rule.selector)) {
@@ -103,4 +107,16 @@ export class DisplayStyles {
 	#readRules(css: string, url: URL, loaded = new Set<string>()): Promise<DisplayRule[]> {
 		return readDisplayRules(css, (href) => this.#loadRules(URLUtils.resolve(href, url), loaded));
 	}
+}
+
+/** Chapters are shown without them, too. */
+async function dropCostlyRules(rules: readonly DisplayRule[], document: Document): Promise<DisplayRule[]> {
+	const pairs = new ElementPairCounter();
+	if (rules.length > 0) {
+		const transformer = new ContentDocumentTransformer();
+		transformer.addProcessors([pairs]);
+		await transformer.transform(document);
+	}
+	const budget = new SelectorBudget(pairs.getPairs());
+	return rules.filter(({ selector }) => budget.admits(selector));
 }

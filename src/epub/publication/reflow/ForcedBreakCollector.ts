@@ -1,7 +1,7 @@
 import { nodeNameOf, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { type BreakPlace, climbToEnd, climbToStart, placeAfter, placeBefore } from "./breaks/placement.ts";
-import { pathFromRoot } from "./dom/domSteps.ts";
+import { pathFromRoot, VisibleSiblings } from "./dom/domSteps.ts";
 import { copyAttributes } from "./dom/nodes.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
@@ -20,6 +20,7 @@ export function replaceMarker(marker: Element, text: string): void {
 /** Collects the page ends that the book or the host demands, until the page is full. */
 export class ForcedBreakCollector {
 	#uselessMarker: Element | null = null;
+	readonly #siblings = new VisibleSiblings();
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
 
@@ -53,7 +54,7 @@ export class ForcedBreakCollector {
 		}
 		const mode = this.#detect((plugin) => plugin.detectForcedBreakBefore(rfElement, rootScope.isXml));
 		if (mode !== null) {
-			const reached = climbToStart(element, rootScope.element);
+			const reached = climbToStart(element, rootScope.element, this.#siblings.findPrevious);
 			this.#add(reached && placeBefore(reached), describe(element, "before", mode), null, rootScope);
 		}
 	}
@@ -66,7 +67,7 @@ export class ForcedBreakCollector {
 		const rfElement = this.#config.getRfElement(element);
 		const mode = this.#detect((plugin) => plugin.detectForcedBreakAfter(rfElement, rootScope.isXml));
 		if (mode !== null) {
-			const reached = climbToEnd(element, rootScope.element);
+			const reached = climbToEnd(element, rootScope.element, this.#siblings.findNext);
 			this.#add(reached && placeAfter(reached), describe(element, "after", mode), null, rootScope);
 		}
 	}

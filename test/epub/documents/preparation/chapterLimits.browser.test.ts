@@ -33,6 +33,12 @@ describe("a drawing", () => {
 		(rects, i) =>
 			`<clipPath id="u${i + 1}">${rects}</clipPath><style>.c${i + 1}{clip-path:url(#u${i + 1})}</style>`,
 	);
+	const hidden = levels((level) => `<rect class="c${level}"/>`).map(
+		(rects, i) => `<mask id="u${i + 1}">${rects}</mask><style>.c${i + 1}{mask:url(\\23 u${i + 1})}</style>`,
+	);
+	const patterned = levels((level) => `<rect fill="url(#u${level})"/>`).map(
+		(rects, i) => `<pattern id="u${i + 1}">${rects}</pattern>`,
+	);
 	const first = '<path id="u0"/>';
 
 	it.each([
@@ -40,6 +46,8 @@ describe("a drawing", () => {
 		["copies of itself", '<g id="u0"><use href="#u0"/></g>'],
 		["masks", `${first}${masked.join("")}<rect mask="url(#u5)"/>`],
 		["clips that a stylesheet sets", `${clipped.join("")}<rect class="c5"/>`],
+		["masks that only a browser finds in a stylesheet", `${hidden.join("")}<rect class="c5"/>`],
+		["patterns", `${first}${patterned.join("")}<rect fill="url(#u5)"/>`],
 		[
 			"markers",
 			`<marker id="u5">${"<path/>".repeat(500)}</marker><path marker-mid="url(#u5)" d="${"1 1 ".repeat(500)}"/>`,
@@ -50,6 +58,19 @@ describe("a drawing", () => {
 		// What is left lies within the limits.
 		expect(limitCopies(document)).toBe(false);
 		expect(document.querySelectorAll("[href='#a'], [href='#b']").length).toBe(40);
+	});
+
+	it("with many masks keeps the clips inside them", () => {
+		const clip = '<clipPath id="c"><path/></clipPath><style>.c{clip-path:url(#c)}</style>';
+		const masks = '<mask><path class="c"/><path clip-path="url(#c)"/></mask>'.repeat(20);
+		const document = parse(svg(clip + masks));
+		limitCopies(document);
+		const values = Array.from(
+			document.querySelectorAll<SVGElement>("mask path"),
+			(path) => path.style.clipPath,
+		);
+		expect(new Set(values)).toEqual(new Set(['url("#c")']));
+		expect(document.querySelectorAll("#c").length).toBe(1);
 	});
 
 	it("may repeat single shapes as often as formulas do", () => {

@@ -6,6 +6,7 @@ import {
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
+	RefreshStripper,
 } from "../../../../src/epub/documents/preparation/attributeProcessors.ts";
 import {
 	ContentDocumentTransformer,
@@ -119,6 +120,12 @@ describe("preparation", () => {
 			new TextSplitProcessor(3),
 			"<p>ab.cd</p><p>abc</p>",
 			"<p><x-lumestra-text-split>ab.</x-lumestra-text-split><x-lumestra-text-split>cd</x-lumestra-text-split></p><p>abc</p>",
+		],
+		[
+			"takes away orders to leave the document",
+			new RefreshStripper(),
+			'<meta http-equiv=" Refresh" content="0;url=x"/><meta name="a"/>',
+			'<meta content="0;url=x" /><meta name="a" />',
 		],
 		[
 			"moves handlers and script addresses, however they are written",

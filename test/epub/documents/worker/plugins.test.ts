@@ -173,6 +173,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a~b {c: d} a:has(b) {c: d} [a~=b] c {c: d} a > b {&{c:d}}",
 		],
 		[
+			"selectorLimit",
+			{ siblings: 30_000_000, ancestors: 0 },
+			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}",
+			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d}",
+		],
+		[
 			"unsupportedReflowDeclarationRemover",
 			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",

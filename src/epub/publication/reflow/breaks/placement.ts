@@ -12,13 +12,13 @@ export interface BreakPlace {
  * Climbs to the outermost ancestor that starts with the node, so that a page ends before a whole section and
  * not before its first paragraph. Null at the root: nothing visible stands before the node.
  */
-export function climbToStart(node: Node, root: Node): Node | null {
-	return climb(node, root, previousVisibleSibling);
+export function climbToStart(node: Node, root: Node, findPrevious = previousVisibleSibling): Node | null {
+	return climb(node, root, findPrevious);
 }
 
 /** The mirror of `climbToStart`: the outermost ancestor that ends with the node. */
-export function climbToEnd(node: Node, root: Node): Node | null {
-	return climb(node, root, nextVisibleSibling);
+export function climbToEnd(node: Node, root: Node, findNext = nextVisibleSibling): Node | null {
+	return climb(node, root, findNext);
 }
 
 export function placeBefore(node: Node): BreakPlace | null {
