@@ -7,7 +7,7 @@ import { createEpub } from "../../dev/sampleBook/build.mjs";
 import { type HostPage, openHostPage } from "../support/hostPage.ts";
 import { createPdf } from "./createPdf.ts";
 
-const numberOfPages = 40;
+const numberOfPages = 50;
 
 /** One chapter with a paragraph on each page. */
 function createNumberedBook(): Buffer {
@@ -137,6 +137,9 @@ describe.each([
 		await readPageNumber();
 		await swipe(leftwards);
 		await expectTurns(1, "a swipe taken back, and then one that is not");
+		await swipe(leftwards);
+		await tap(390, 200);
+		await expectTurns(2, "a tap right after a swipe");
 		await swipe(leftwards);
 		await touch("touchStart", 300);
 		await expectTurns(1, "the turn that a finger rests through");

@@ -2,6 +2,7 @@ import { bodyOf, rootOf } from "../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
 import { PointerEngineEvent } from "../events/inputEvents.ts";
 import { ReadingSystemUtils } from "../ReadingSystemUtils.ts";
+import { createGestureTest } from "./createGestureTest.ts";
 import {
 	createFrameEventContext,
 	emitEngineEvent,
@@ -35,7 +36,11 @@ export class FramePointers implements FrameListener {
 		this.#hasTouchEvents = !usesPointerEvents && "ontouchstart" in window;
 		if (usesPointerEvents) {
 			const { pointerTypes } = context.getReaderViewOptions().gestureOptions.swipeNavigation;
-			this.#tracking = new PointerTracking({ ...parts, isMouseSwipeAllowed: pointerTypes.mouse });
+			this.#tracking = new PointerTracking({
+				...parts,
+				isGestureActive: createGestureTest(context.getReaderView(), context.getRendererRuntime()),
+				isMouseSwipeAllowed: pointerTypes.mouse,
+			});
 		} else {
 			this.#tracking = new TouchMouseTracking({ ...parts, isContentFrame: true });
 			const body = bodyOf(window.document);

@@ -1,3 +1,4 @@
+import { createGestureTest } from "./createGestureTest.ts";
 import {
 	applyTouchAction,
 	emitPointerEngineEvent,
@@ -16,6 +17,7 @@ export class PointerInputSource implements InputSource {
 			window: parts.window,
 			isMouseSwipeAllowed: parts.readerView.getOptions().gestureOptions.swipeNavigation.pointerTypes.mouse,
 			dragTarget: parts.listenerTarget,
+			isGestureActive: createGestureTest(parts.readerView, parts.runtime),
 			report: (report) => emitPointerEngineEvent(report, parts),
 		});
 	}

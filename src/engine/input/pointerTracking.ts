@@ -38,6 +38,8 @@ export interface PointerTrackingOptions {
 	isMouseSwipeAllowed: boolean;
 	/** Takes the capture over from the pressed element once the pointer is dragged. */
 	dragTarget?: Element;
+	/** Whether a pointer moves pages at the moment. Not given where the browser pans. */
+	isGestureActive?: () => boolean;
 	report: (report: PointerReport) => void;
 }
 
@@ -70,6 +72,9 @@ export class PointerTracking {
 		if (!this.#enabled) {
 			this.#enabled = true;
 			this.#options.startTarget.addEventListener("pointerdown", this);
+			if (this.#options.isGestureActive) {
+				this.#options.startTarget.addEventListener("touchmove", this, { passive: false });
+			}
 		}
 	}
 
@@ -80,6 +85,7 @@ export class PointerTracking {
 		}
 		this.#enabled = false;
 		this.#options.startTarget.removeEventListener("pointerdown", this);
+		this.#options.startTarget.removeEventListener("touchmove", this);
 		const pointers = [...this.#active.values()];
 		this.#active.clear();
 		this.#stopFollowing();
@@ -106,6 +112,12 @@ export class PointerTracking {
 			case "pointermove":
 				if (this.#move(pointerEvent)) {
 					this.#options.report(pointerReport("pointermove", pointerEvent, isDefaultPrevented));
+				}
+				break;
+			case "touchmove":
+				// Chromium lets a quick swipe end in a fling even if nothing pans, and takes the next tap for its end.
+				if (event.cancelable && this.#options.isGestureActive?.()) {
+					event.preventDefault();
 				}
 				break;
 			case "pointerup":
