@@ -1,5 +1,4 @@
 import type { RandomAccessDataSource } from "../containers/zip/RandomAccessDataSource.ts";
-import { LumestraErrorType } from "../core/errors/LumestraError.ts";
 import { AsyncTaskQueue } from "../core/tasks/AsyncTaskQueue.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { BridgeUrls } from "./BridgeUrls.ts";
@@ -7,6 +6,7 @@ import { NativeSdkError } from "./bridgeErrors.ts";
 import type { ChannelId } from "./envelopes.ts";
 import { sendGetRequest } from "./http.ts";
 import { readBytes } from "./payloadFields.ts";
+import { unlessAborted } from "./unlessAborted.ts";
 
 interface ChunkRequest {
 	sourceId: number;
@@ -93,21 +93,6 @@ export class NativeRandomAccessDataSource implements RandomAccessDataSource {
 	destroy(): void {
 		this.#closing.abort();
 	}
-}
-
-/** Fails with "ABORTED" as soon as the signal comes, whatever becomes of the work. */
-function unlessAborted<Result>(signal: AbortSignal, work: () => Promise<Result>): Promise<Result> {
-	return new Promise((resolve, reject) => {
-		const abort = () => reject(new NativeSdkError(LumestraErrorType.ABORTED));
-		if (signal.aborted) {
-			abort();
-			return;
-		}
-		signal.addEventListener("abort", abort);
-		work()
-			.then(resolve, reject)
-			.finally(() => signal.removeEventListener("abort", abort));
-	});
 }
 
 async function fetchUrl(url: string, signal: AbortSignal): Promise<Uint8Array> {

@@ -13,10 +13,18 @@ import { readList, readNumber, readOptionalRecord, readText } from "./payloadFie
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import { SearchAgent, type SearchedView } from "./SearchAgent.ts";
 import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
+import { unlessAborted } from "./unlessAborted.ts";
 
 interface AgentRecord {
 	agent: SearchAgent | null;
 	readonly queue: AsyncTaskQueue;
+}
+
+interface SearchRecord {
+	/** Aborted when one of its books is closed. */
+	readonly closing: AbortController;
+	readonly iterator: SearchResultIterator;
+	readonly readerPublications: ReadonlySet<IReaderPublication>;
 }
 
 /** Searches for the host, which chooses the ids of its queries, iterators and agents. */
@@ -26,7 +34,7 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 	readonly #readerPublications: ReadonlyMap<number, IReaderPublication>;
 	readonly #agents = new Map<number, AgentRecord>();
 	readonly #queries = new Map<number, TextSearchQuery>();
-	readonly #iterators = new Map<number, SearchResultIterator>();
+	readonly #searches = new Map<number, SearchRecord>();
 
 	constructor(
 		search: Pick<ReaderDocumentSearch, "createTextQuery">,
@@ -70,7 +78,7 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 				this.#executeQuery(payload);
 				break;
 			case "ISearchDestroyIteratorNotification":
-				this.#iterators.delete(readNumber(payload, "searchResultIteratorId"));
+				this.#searches.delete(readNumber(payload, "searchResultIteratorId"));
 				break;
 			default:
 				warnOfUnexpectedNotification(payload);
@@ -80,17 +88,31 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		switch (payload.type) {
 			case "ISearchIteratorNextRequest": {
-				const { value } = await this.#getIterator(payload).next();
+				const { value } = await this.#findHits(payload, (iterator) => iterator.next());
 				return createResponse(payload, { item: value ?? null });
 			}
-			case "ISearchIteratorTakeRequest":
-				return createResponse(payload, {
-					items: await this.#getIterator(payload).take(readNumber(payload, "amount")),
-				});
-			case "ISearchIteratorTakeRemainingRequest":
-				return createResponse(payload, { items: await this.#getIterator(payload).takeRemaining() });
+			case "ISearchIteratorTakeRequest": {
+				const items = await this.#findHits(payload, (iterator) =>
+					iterator.take(readNumber(payload, "amount")),
+				);
+				return createResponse(payload, { items });
+			}
+			case "ISearchIteratorTakeRemainingRequest": {
+				const items = await this.#findHits(payload, (iterator) => iterator.takeRemaining());
+				return createResponse(payload, { items });
+			}
 			default:
 				return rejectUnexpectedRequest(payload);
+		}
+	}
+
+	/** Ends its searches: a take from a closed PDF would never be answered. */
+	handlePublicationUnloaded(publication: IReaderPublication): void {
+		for (const [id, { closing, readerPublications }] of this.#searches) {
+			if (readerPublications.has(publication)) {
+				this.#searches.delete(id);
+				closing.abort();
+			}
 		}
 	}
 
@@ -158,16 +180,23 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 			this.#readerPublications,
 			payload.type,
 		);
-		this.#iterators.set(readNumber(payload, "searchResultIteratorId"), query.execute(readerDocuments));
+		this.#searches.set(readNumber(payload, "searchResultIteratorId"), {
+			closing: new AbortController(),
+			iterator: query.execute(readerDocuments),
+			readerPublications: new Set(readerDocuments.map((document) => document.getReaderPublication())),
+		});
 	}
 
-	#getIterator(payload: BridgePayload): SearchResultIterator {
+	#findHits<Result>(
+		payload: BridgePayload,
+		find: (iterator: SearchResultIterator) => Promise<Result>,
+	): Promise<Result> {
 		const id = payload.searchResultIteratorId;
-		const iterator = typeof id === "number" ? this.#iterators.get(id) : undefined;
-		if (!iterator) {
+		const search = typeof id === "number" ? this.#searches.get(id) : undefined;
+		if (!search) {
 			throw new NativeSdkError("INVALID_SEARCH_RESULT_ITERATOR_ID", `No iterator found for id ${id}`);
 		}
-		return iterator;
+		return unlessAborted(search.closing.signal, () => find(search.iterator));
 	}
 }
 

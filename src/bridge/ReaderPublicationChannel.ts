@@ -18,6 +18,7 @@ import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import type { SyncMediaChannel } from "./SyncMediaChannel.ts";
 import type { TtsTimelines } from "./TtsTimelines.ts";
 import { warnOfUnexpectedNotification, warnOfUnexpectedOptions } from "./unexpectedNames.ts";
+import { unlessAborted } from "./unlessAborted.ts";
 
 type PublicationRequest = (
 	publication: IReaderPublication,
@@ -38,6 +39,8 @@ export class ReaderPublicationChannel extends BridgeChannel {
 	readonly #syncMediaChannel: SyncMediaChannel;
 	readonly #ttsTimelines: TtsTimelines;
 	readonly #streams = new ResourceStreams();
+	/** By publication id. What is still asked of a PDF when it is closed would never be answered. */
+	readonly #closings = new Map<number, AbortController>();
 
 	constructor(
 		view: Pick<ReaderView, "getReaderPublications" | "refresh">,
@@ -76,12 +79,18 @@ export class ReaderPublicationChannel extends BridgeChannel {
 	}
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
-		const publication = this.#readerPublications.get(payload.publicationId as number);
+		const publicationId = payload.publicationId as number;
+		const publication = this.#readerPublications.get(publicationId);
+		if (!publication) {
+			return this.#answer(payload);
+		}
+		const closing = this.#closings.get(publicationId) ?? new AbortController();
+		this.#closings.set(publicationId, closing);
 		try {
-			return await this.#answer(payload);
+			return await unlessAborted(closing.signal, () => this.#answer(payload));
 		} catch (error) {
 			// What fails since the book was closed says nothing of the book.
-			throw publication?.isDestroyed() ? new NativeSdkError(LumestraErrorType.ABORTED) : error;
+			throw publication.isDestroyed() ? new NativeSdkError(LumestraErrorType.ABORTED) : error;
 		}
 	}
 
@@ -116,6 +125,8 @@ export class ReaderPublicationChannel extends BridgeChannel {
 
 	/** Called before the publication is destroyed. */
 	handleReaderPublicationUnloaded(publicationId: number): void {
+		this.#closings.get(publicationId)?.abort();
+		this.#closings.delete(publicationId);
 		for (const timelineId of this.#ttsTimelines.getTimelineIds(publicationId)) {
 			this.destroySyncMediaTimeline(timelineId);
 		}

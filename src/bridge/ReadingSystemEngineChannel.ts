@@ -28,6 +28,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	/** Null until the host has sent the configuration. */
 	#loader: PublicationLoader | null = null;
 	#syncMedia: { channel: SyncMediaChannel; engine: ReadingSystemEngine } | null = null;
+	#searchChannel: ReaderDocumentSearchChannel | null = null;
 	readonly #warmUp: Pick<WarmUp, "release" | "stop">;
 
 	constructor(warmUp: Pick<WarmUp, "release" | "stop">) {
@@ -89,7 +90,11 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 		this.#syncMedia = { channel: syncMediaChannel, engine };
 		const annotationLayerChannel = new AnnotationLayerChannel(mainView);
 		new ViewChannel(mainView, this.#readerPublications, annotationLayerChannel, syncMediaChannel);
-		new ReaderDocumentSearchChannel(engine.getReaderDocumentSearch(), mainView, this.#readerPublications);
+		this.#searchChannel = new ReaderDocumentSearchChannel(
+			engine.getReaderDocumentSearch(),
+			mainView,
+			this.#readerPublications,
+		);
 		const dataSources = new RandomAccessDataSourceChannel(
 			readFlag(webClientOptions, "enableNativeDataSourceRequests"),
 			useCustomProtocols,
@@ -118,6 +123,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 		const publication = this.#readerPublications.get(publicationId);
 		if (this.#loader && publication) {
 			this.#syncMedia?.channel.endPlayers(publication);
+			this.#searchChannel?.handlePublicationUnloaded(publication);
 			this.#loader.unload(publicationId);
 		} else {
 			Logger.logWarning(new NativeSdkError("INVALID_PUBLICATION_ID", `publicationId: ${publicationId}`));

@@ -158,6 +158,28 @@ describe.each([
 		expect(await screenshot(page)).not.toEqual(blank);
 		await page.evaluate(() => window.bookHost.next());
 		expect((await readPage(page)).text).toBe("Second page");
+
+		// The library forgets what it was asked when a file is closed.
+		const failures = page.evaluate(async () => {
+			const { bookHost, devHost } = window;
+			const { publicationId } = bookHost;
+			const search = { queryId: 1, searchResultIteratorId: 1 };
+			devHost.notify("READER_DOCUMENT_SEARCH", "ISearchCreateTextQueryNotification", {
+				...search,
+				queryString: "page",
+			});
+			devHost.notify("READER_DOCUMENT_SEARCH", "ISearchExecuteQueryNotification", {
+				...search,
+				readerPublicationDocumentIndexes: [{ publicationId, readerDocumentIndex: 0 }],
+			});
+			const questions = [
+				devHost.request("READER_DOCUMENT_SEARCH", "ISearchIteratorTakeRemainingRequest", search),
+				devHost.request("READER_PUBLICATION", "IReaderPublicationNavigationRequest", { publicationId }),
+			];
+			bookHost.close();
+			return Promise.all(questions.map((question) => question.catch(({ errorType }) => errorType)));
+		});
+		expect(await failures).toEqual(["ABORTED", "ABORTED"]);
 	});
 });
 

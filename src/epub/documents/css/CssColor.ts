@@ -54,7 +54,8 @@ export class CssColor {
 
 /** The colour that a CSS value denotes, made opaque. Null when it shows nothing or is no colour. */
 export function parseCssColor(text: string): CssColor | null {
-	const tokenizer = new CssTokenizer(text);
+	// Palettes come from hosts, and may lack a colour.
+	const tokenizer = new CssTokenizer(String(text));
 	const token = tokenizer.next();
 	const color = token && readCssColor(completeComponentValue(tokenizer, token));
 	if (!color || color.alpha === 0) {

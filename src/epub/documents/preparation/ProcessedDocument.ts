@@ -218,7 +218,9 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 	/** What the second pass begins with for documents of every kind: the host's own styles and the reader's. */
 	protected createCommonPlugins(): IStylesheetPlugin[] {
 		const { options, context } = this.parts;
-		const { injectionPointStart = [], injectionPointEnd = [] } = options.customPublicationCss;
+		// Many hosts spell out empty lists as null.
+		const injectionPointStart = options.customPublicationCss.injectionPointStart ?? [];
+		const injectionPointEnd = options.customPublicationCss.injectionPointEnd ?? [];
 		const hasCustomCss = injectionPointStart.length + injectionPointEnd.length > 0;
 		return [
 			...(hasCustomCss ? [new CustomCssPlugin(injectionPointStart, injectionPointEnd)] : []),

@@ -29,6 +29,8 @@ describe("parseCssColor", () => {
 		"rgb(1deg, 2, 3)",
 		"#ff",
 		"12px",
+		// A host's palette that lacks a colour.
+		undefined as never,
 	])("finds no visible colour in %j", (text) => {
 		expect(parseCssColor(text)).toBeNull();
 	});
