@@ -74,10 +74,12 @@ export function createShownDocument(parts: ShownDocumentParts) {
 		getOptions: () => ({ platformWorkaroundOptions: { useTouchEventsOnIos: false } }),
 	};
 	const readerView = {
+		getActiveGestureType: () => null,
 		getElement: () => null,
 		getName: () => "view",
 		getReaderDocuments: () => [],
 		getReadingSystemEngine: () => engine,
+		isNavigating: () => false,
 	};
 	const model = {
 		addEngineEventListener: () => {},
@@ -104,7 +106,10 @@ export function createShownDocument(parts: ShownDocumentParts) {
 		getReaderViewOptions: () => viewOptions,
 		getReaderViewProperty: (name: PropertyName) => properties.get(name),
 		getRenderer: () => ({ getSupportedFlowModes: () => [parts.isScrolled ? "SCROLLED_DOC" : "PAGINATED"] }),
-		getRendererRuntime: () => ({}),
+		getRendererRuntime: () => ({
+			isNativePanXAllowed: () => false,
+			isNativePanYAllowed: () => parts.isScrolled === true,
+		}),
 		isCanceled: () => canceled,
 		onSelectionChanged: (...report: Parameters<typeof properties.reportSelection>) =>
 			properties.reportSelection(...report),
