@@ -23,7 +23,11 @@ export class ReadAloudControls {
 		});
 	}
 
-	async start({ publicationId, readerPublication }: LoadResponse, readingPosition: unknown): Promise<void> {
+	/** Making the timeline takes a while, in which the reader may turn pages: the position is asked for afterwards. */
+	async start(
+		{ publicationId, readerPublication }: LoadResponse,
+		getReadingPosition: () => unknown,
+	): Promise<void> {
 		this.#player.close();
 		if (!this.#hasLayer) {
 			this.#hasLayer = true;
@@ -41,7 +45,7 @@ export class ReadAloudControls {
 			},
 		);
 		this.#player.open(syncMediaTimelineData);
-		await this.#player.seekTo(readingPosition);
+		await this.#player.seekTo(getReadingPosition());
 		this.#player.setPaused(false);
 	}
 

@@ -91,7 +91,8 @@ async function openBook(bytes: Blob): Promise<void> {
 			contents.add(new Option(`${"\u00a0\u00a0".repeat(depth)}${label}`, JSON.stringify(locator)));
 		}
 		await player.openNarration(book);
-		element("readAloud").onclick = () => run(() => readAloud.start(book, host.viewData.readingPosition));
+		element("readAloud").onclick = () =>
+			run(() => readAloud.start(book, () => host.viewData.readingPosition));
 		element<HTMLButtonElement>("readAloud").disabled = false;
 	});
 }

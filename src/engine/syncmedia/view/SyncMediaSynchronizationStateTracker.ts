@@ -44,6 +44,8 @@ export class SyncMediaSynchronizationStateTracker {
 	#ownSeekCount = -1;
 	#ownNavigationCounter = -1;
 	#navigations = 0;
+	/** The player's, when the view last set out for another place. */
+	#seekCountAtNavigation = 0;
 	#destroyed = false;
 
 	constructor(viewModel: IReaderViewModel, player: SyncMediaPlayer) {
@@ -99,6 +101,7 @@ export class SyncMediaSynchronizationStateTracker {
 
 	readonly #handleNavigation = () => {
 		this.#navigations++;
+		this.#seekCountAtNavigation = this.#player.getSeekCount();
 		this.#ranges = null;
 		this.#startRangeLookUp();
 		this.#viewModel
@@ -184,7 +187,7 @@ export class SyncMediaSynchronizationStateTracker {
 
 	#findTrigger(isFirstOfNavigation: boolean, isSameView: boolean): SyncMediaSyncEventTrigger {
 		if (isFirstOfNavigation && this.#lastCause === READER_VIEW_NAVIGATION && this.#isNavigationOfReader()) {
-			return READER_VIEW_NAVIGATION;
+			return this.#wasSoughtIntoView() ? SYNC_MEDIA_SEEK : READER_VIEW_NAVIGATION;
 		}
 		if (this.#lastCause === SYNC_MEDIA_SEEK && this.#player.getSeekCount() !== this.#ownSeekCount) {
 			return SYNC_MEDIA_SEEK;
@@ -197,6 +200,16 @@ export class SyncMediaSynchronizationStateTracker {
 		}
 		// Only a neighbour came late. That is no scroll, but an older trigger may still have to be told.
 		return (this.#hasNews && this.#trigger) || SYNC_MEDIA_PLAYBACK;
+	}
+
+	/** The host went somewhere and chose a sentence there, which may sound already. It must not begin anew. */
+	#wasSoughtIntoView(): boolean {
+		const seekCount = this.#player.getSeekCount();
+		return (
+			this.#relativePosition === VISIBLE &&
+			seekCount !== this.#seekCountAtNavigation &&
+			seekCount !== this.#ownSeekCount
+		);
 	}
 
 	#isNavigationOfReader(): boolean {

@@ -178,6 +178,20 @@ describe("does not mistake", () => {
 		},
 	);
 
+	it.each([
+		["on the new page for one to start anew", 32500, 32.5, 0],
+		["on the old page for a wish to go back", 2500, 30, 1],
+	])("a sentence chosen while the page turns %s", async (_, timeMs, seconds, ownSeeks) => {
+		const { getSeconds, player, takeNews, view } = await bindPlayer();
+		await takeNews();
+		view.turnTo(3);
+		player.seekToApproximateTimeMs(timeMs);
+		const seekCount = player.getSeekCount();
+		await takeNews();
+		expect([view.page, getSeconds(), player.getSeekCount() - seekCount]).toEqual([3, seconds, ownSeeks]);
+		expect(player.isPlaying()).toBe(true);
+	});
+
 	it("text that flows anew for a turned page", async () => {
 		const { getSeconds, play, takeNews, view } = await bindPlayer();
 		await play(8);
