@@ -330,10 +330,11 @@ describe("fontLoader", () => {
 		["p:before{content:''}q{content:none}", []],
 		["li:before{content:'\\2767'}", ["F"]],
 	])("loads no font for a document without text, unless its styles write some: %s", async (css, families) => {
+		const own = await run("defaultReflowableCss", { removeTopMarginsOnFragmentedElements: true }, "");
 		const { result } = await run(
 			"fontLoader",
 			{ inline: false, defaultFontFamily: null, fontSet: null, isTextless: true },
-			`@font-face{font-family:F;src:url(a.otf)}${css}`,
+			`@font-face{font-family:F;src:url(a.otf)}${css}${own.after}`,
 			{ files: { "css/a.otf": "A" } },
 		);
 		expect(result).toEqual({ fontFamilyNames: families });

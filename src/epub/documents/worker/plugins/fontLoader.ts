@@ -8,7 +8,9 @@ import { readFontSet, toDeclarations } from "./fontSet.ts";
 // Formats from before the common ones, listed by many books and read by no web view.
 const oldFormat = /\.(?:eot|svg)(?:[?#]|$)|format\(\s*["']?(?:embedded-opentype|svg)/i;
 
-const textlessContent = /^\s*(?:none|normal|""|'')\s*$/i;
+/** The reader's own rule writes open quotes onto pages that begin within them, which have text anyway. */
+const textlessContent =
+	/^\s*(?:none|normal|""|''|var\(--lumestra-open-quotes, none\))(?:\s*!important)?\s*$/i;
 
 /** Loads the fonts of the book, adds those of the host, and says which families there are. */
 export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options, resources) => {
