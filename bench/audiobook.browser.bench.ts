@@ -96,7 +96,8 @@ export const benchmarks: Benchmark[] = [
 			await ready;
 			return [
 				{ of: "chunks until it is ready", value: started, unit: "", limit: 3 },
-				{ of: "chunks for a jump to 50:00", value: jumped, unit: "", limit: 2 },
+				// Five seconds before the new place are read as well. They and it may lie in three chunks.
+				{ of: "chunks for a jump to 50:00", value: jumped, unit: "", limit: 3 },
 				{ of: "jump to 50:00", value: jumpMs, unit: "ms", limit: 3 * chunkTimeMs },
 				{ of: "the last of ten jumps", value: performance.now() - last, unit: "ms", limit: 3 * chunkTimeMs },
 			];

@@ -58,7 +58,8 @@ export const benchmarks: Benchmark[] = [
 			const audio = await openAudio(createMp3(framesPerHour).bytes);
 			return [
 				{ of: "chunks until it can play", value: audio.requests.length, unit: "", limit: 3 },
-				{ of: "chunks for a jump to its half", value: await jump(audio, half), unit: "", limit: 2 },
+				// Five seconds before the new place are read as well. They and it may lie in three chunks.
+				{ of: "chunks for a jump to its half", value: await jump(audio, half), unit: "", limit: 3 },
 			];
 		},
 	},

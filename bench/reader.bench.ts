@@ -226,7 +226,8 @@ export const benchmarks: Benchmark[] = [
 					throw new Error(`Ten quick taps led ${quick.pages} pages on`);
 				}
 				return [
-					{ of: "from the tap to the first movement", value: median(starts), unit: "ms", limit: 50 },
+					// Three frames, and what the clocks differ by.
+					{ of: "from the tap to the first movement", value: median(starts), unit: "ms", limit: 55 },
 					{ of: "ten quick ones", value: quick.time, unit: "ms" },
 				];
 			}),

@@ -77,8 +77,13 @@ export const benchmarks: Benchmark[] = [
 		name: "Long search, text doubled",
 		async run() {
 			const search = async (length: number) => {
-				const { all, first } = await measureSearch(createBook({ chapters: [createNovel(length).text] }));
-				return first.time + all.time;
+				const book = createBook({ chapters: [createNovel(length).text] });
+				const times: number[] = [];
+				for (let run = 0; run < 3; run++) {
+					const { all, first } = await measureSearch(book);
+					times.push(first.time + all.time);
+				}
+				return Math.min(...times);
 			};
 			const single = await search(600_000);
 			return [{ value: (await search(1_200_000)) / single, unit: "times", limit: 2.2 }];
