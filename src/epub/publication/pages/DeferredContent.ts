@@ -43,6 +43,8 @@ const sampleLength = 15_000;
 const fewSamples = 3;
 /** Margins are narrowed for what is too wide between them, so chapters that may hold such come whole, unless they are long. */
 const wideElements = "pre, table";
+/** May be as wide, but cost little: they are measured without the text around them. */
+const wideFormulas = "math[display=block]";
 /** Of the font size. Most letters are half as wide; the rest is for headings, and for margins within lines. */
 const letterWidth = 1;
 /** Where words end or lines may break within them. The last ones are of scripts without blanks. */
@@ -106,7 +108,11 @@ export class DeferredContent implements IReflowContinuation {
 		for (const element of findAll(root, `[${deferredAttribute}]`)) {
 			removeAttribute(element, deferredAttribute);
 		}
-		const presentElements = findWithAncestors(contentRoot, [loadingElements, ...measuredSelectors]);
+		const presentElements = findWithAncestors(contentRoot, [
+			loadingElements,
+			...(this.#isShort() ? [wideFormulas] : []),
+			...measuredSelectors,
+		]);
 		const deferral = new BlockDeferral(stretchLength * firstShare, this.#longest, presentElements);
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);

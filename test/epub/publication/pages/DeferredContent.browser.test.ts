@@ -75,6 +75,11 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 		`<div style="display: table">${paragraphs(150, 3)}</div>`.repeat(4),
 	],
 	[
+		"a far formula too wide for the margins",
+		`<div style="margin: 0 2em">${paragraphs(60)}<p><math xmlns="http://www.w3.org/1998/Math/MathML" display="block">
+		${"<mi>x</mi><mo>+</mo>".repeat(16)}</math></p></div>`,
+	],
+	[
 		"a far word too long for the margins",
 		`<div style="margin: 0 2em">${paragraphs(60)}<p>${"x".repeat(40)}</p></div>`,
 		false,
