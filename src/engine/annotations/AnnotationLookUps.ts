@@ -7,6 +7,9 @@ export interface AnnotationLookUp {
 	run(): Promise<void>;
 }
 
+/** The page of a closed book may never answer, and the marks of the next one must not wait for it. */
+const patienceMs = 500;
+
 /** Of lines that the upper edge of a scrolled view cuts, marks are seen too. */
 const aboveView = 20;
 
@@ -58,7 +61,7 @@ export class AnnotationLookUps {
 			const middle = (start + end) >> 1;
 			const [lookUp] = waiting.splice(middle, 1);
 			end--;
-			await lookUp?.run();
+			await Promise.race([lookUp?.run(), new Promise((resolve) => setTimeout(resolve, patienceMs))]);
 			if (lookUp && isBefore(lookUp.annotation, this.#getVisibleRange())) {
 				start = middle;
 			} else {
