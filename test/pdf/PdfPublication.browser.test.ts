@@ -99,6 +99,27 @@ describe("A PDF file", () => {
 		expect(bytesRead).toBeLessThan(large.length / 2);
 	});
 
+	it("keeps the order of its pages when a branch of them is empty", async () => {
+		const texts = ["First", "Second", "Third"].map((content) => ({ texts: [{ ...text, text: content }] }));
+		const flat = new TextDecoder().decode(createPdf({ pages: [{}, ...texts, {}] }));
+		// Its objects keep their places in the file.
+		const replace = (source: string, start: string, content: string) =>
+			source.replace(new RegExp(`(?<=\\n${start} 0 obj\\n).*`), (old) => content.padEnd(old.length));
+		const branches = [
+			["2", "<< /Type /Pages /Count 3 /Kids [4 0 R 7 0 R 8 0 R] >>"],
+			["4", "<< /Type /Pages /Parent 2 0 R /Count 2 /Kids [5 0 R 6 0 R] >>"],
+			["8", "<< /Type /Pages /Parent 2 0 R /Count 0 /Kids [] >>"],
+		].reduce((source, [start = "", content = ""]) => replace(source, start, content), flat);
+		publication = await openPdf(new TextEncoder().encode(branches));
+		const document = publication._getPdfDocumentProxy();
+		const read = async (number: number) => {
+			const page = await document.getPage(number);
+			return (await page.getTextContent()).items[0]?.str;
+		};
+		expect([await read(1), await read(2), await read(3)]).toEqual(["First", "Second", "Third"]);
+		expect(await document.getPageIndex({ num: 7, gen: 0 })).toBe(2);
+	});
+
 	it("asks for its password", async () => {
 		const locked = createPdf({ pages: [{}], isLocked: true });
 		await expect(openPdf(locked)).rejects.toMatchObject({
