@@ -3,6 +3,7 @@ import type { IContentPositionTimeline } from "../engine/contracts/timelines.ts"
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { OpenRequests } from "./OpenRequests.ts";
 import { readNumber } from "./payloadFields.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
@@ -19,6 +20,8 @@ export interface AddedTimeline {
 /** Turns positions of the host's timelines into locators, and back. */
 export class ContentPositionTimelineChannel extends BridgeChannel {
 	readonly #timelines = new Map<unknown, AddedTimeline>();
+	/** By publication id. */
+	readonly #openRequests = new OpenRequests<number>();
 
 	getChannelId(): ChannelId {
 		return "CONTENT_POSITION_TIMELINE";
@@ -30,9 +33,14 @@ export class ContentPositionTimelineChannel extends BridgeChannel {
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		const request = requests.get(payload.type);
-		return request
-			? createResponse(payload, await request(this.#getTimeline(payload.timelineId), payload))
-			: rejectUnexpectedRequest(payload);
+		if (!request) {
+			return rejectUnexpectedRequest(payload);
+		}
+		const { publicationId, timeline } = this.#getTimeline(payload.timelineId);
+		return createResponse(
+			payload,
+			await this.#openRequests.run(publicationId, () => request(timeline, payload)),
+		);
 	}
 
 	/** Takes the place of an earlier timeline with the same id. */
@@ -41,6 +49,7 @@ export class ContentPositionTimelineChannel extends BridgeChannel {
 	}
 
 	handlePublicationUnloaded(publicationId: number): void {
+		this.#openRequests.end(publicationId);
 		for (const added of Array.from(this.#timelines.values())) {
 			if (added.publicationId === publicationId) {
 				this.#timelines.delete(added.timelineId);
@@ -48,12 +57,12 @@ export class ContentPositionTimelineChannel extends BridgeChannel {
 		}
 	}
 
-	#getTimeline(timelineId: unknown): IContentPositionTimeline {
+	#getTimeline(timelineId: unknown): AddedTimeline {
 		const added = this.#timelines.get(timelineId);
 		if (!added) {
 			throw new NativeSdkError("INVALID_CONTENT_POSITION_TIMELINE_ID", String(timelineId));
 		}
-		return added.timeline;
+		return added;
 	}
 }
 

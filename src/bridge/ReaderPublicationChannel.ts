@@ -12,13 +12,13 @@ import { createContentPositionTimeline } from "./createContentPositionTimeline.t
 import { createMediaOverlayTimeline } from "./createMediaOverlayTimeline.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { updateFramePolicy } from "./framePolicy.ts";
+import { OpenRequests } from "./OpenRequests.ts";
 import { readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { ResourceStreams } from "./ResourceStreams.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import type { SyncMediaChannel } from "./SyncMediaChannel.ts";
 import type { TtsTimelines } from "./TtsTimelines.ts";
 import { warnOfUnexpectedNotification, warnOfUnexpectedOptions } from "./unexpectedNames.ts";
-import { unlessAborted } from "./unlessAborted.ts";
 
 type PublicationRequest = (
 	publication: IReaderPublication,
@@ -39,8 +39,8 @@ export class ReaderPublicationChannel extends BridgeChannel {
 	readonly #syncMediaChannel: SyncMediaChannel;
 	readonly #ttsTimelines: TtsTimelines;
 	readonly #streams = new ResourceStreams();
-	/** By publication id. What is still asked of a PDF when it is closed would never be answered. */
-	readonly #closings = new Map<number, AbortController>();
+	/** By publication id. */
+	readonly #openRequests = new OpenRequests<number>();
 
 	constructor(
 		view: Pick<ReaderView, "getReaderPublications" | "refresh">,
@@ -84,10 +84,8 @@ export class ReaderPublicationChannel extends BridgeChannel {
 		if (!publication) {
 			return this.#answer(payload);
 		}
-		const closing = this.#closings.get(publicationId) ?? new AbortController();
-		this.#closings.set(publicationId, closing);
 		try {
-			return await unlessAborted(closing.signal, () => this.#answer(payload));
+			return await this.#openRequests.run(publicationId, () => this.#answer(payload));
 		} catch (error) {
 			// What fails since the book was closed says nothing of the book.
 			throw publication.isDestroyed() ? new NativeSdkError(LumestraErrorType.ABORTED) : error;
@@ -125,8 +123,7 @@ export class ReaderPublicationChannel extends BridgeChannel {
 
 	/** Called before the publication is destroyed. */
 	handleReaderPublicationUnloaded(publicationId: number): void {
-		this.#closings.get(publicationId)?.abort();
-		this.#closings.delete(publicationId);
+		this.#openRequests.end(publicationId);
 		for (const timelineId of this.#ttsTimelines.getTimelineIds(publicationId)) {
 			this.destroySyncMediaTimeline(timelineId);
 		}

@@ -122,7 +122,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	unloadPublication(publicationId: number): void {
 		const publication = this.#readerPublications.get(publicationId);
 		if (this.#loader && publication) {
-			this.#syncMedia?.channel.endPlayers(publication);
+			this.#syncMedia?.channel.handlePublicationUnloaded(publication);
 			this.#searchChannel?.handlePublicationUnloaded(publication);
 			this.#loader.unload(publicationId);
 		} else {

@@ -11,6 +11,7 @@ import { SyncMediaTimelinePosition } from "../engine/timelines/SyncMediaTimeline
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
+import { OpenRequests } from "./OpenRequests.ts";
 import { readFlag, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import { forwardSyncMediaEvents, type SyncMediaPlayerState } from "./syncMediaEvents.ts";
@@ -20,6 +21,7 @@ import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 export class SyncMediaChannel extends BridgeChannel {
 	readonly #players = new Map<number, SyncMediaPlayerState>();
 	readonly #timelines = new Map<number, ISyncMediaTimeline>();
+	readonly #openRequests = new OpenRequests<IReaderPublication>();
 
 	getChannelId(): ChannelId {
 		return "SYNC_MEDIA_TIMELINE";
@@ -64,7 +66,8 @@ export class SyncMediaChannel extends BridgeChannel {
 	 * For a book that is closed: sound that is loaded already would outlast it. The host may still name its players,
 	 * and destroy them later.
 	 */
-	endPlayers(publication: IReaderPublication): void {
+	handlePublicationUnloaded(publication: IReaderPublication): void {
+		this.#openRequests.end(publication);
 		for (const { pausedStateCounter, player, playerId } of this.#players.values()) {
 			if (player.getTimeline().getReaderPublication() === publication) {
 				const isPaused = player.isPaused();
@@ -106,9 +109,14 @@ export class SyncMediaChannel extends BridgeChannel {
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		const request = requests.get(payload.type);
-		return request
-			? createResponse(payload, await request(this.getTimeline(readNumber(payload, "timelineId")), payload))
-			: rejectUnexpectedRequest(payload);
+		if (!request) {
+			return rejectUnexpectedRequest(payload);
+		}
+		const timeline = this.getTimeline(readNumber(payload, "timelineId"));
+		return createResponse(
+			payload,
+			await this.#openRequests.run(timeline.getReaderPublication(), () => request(timeline, payload)),
+		);
 	}
 
 	/** The host may still send it for a player that it has destroyed. */

@@ -115,17 +115,24 @@ it("finds places for the host, and brings player and view there", async () => {
 	logError.mockRestore();
 });
 
-it("ends the players of a book that is closed, and no others", async () => {
+it("ends the players and the requests of a book that is closed, and no others", async () => {
 	const player = channel.getSyncMediaPlayer(7);
+	vi.spyOn(timeline, "fetchTimelinePosition").mockReturnValue(new Promise(() => {}));
+	const answer = channel.handleIncomingRequest({
+		type: "ISyncMediaFetchTimelinePositionRequest",
+		timelineId: 5,
+	});
+	const failure = expect(answer).rejects.toMatchObject({ errorType: "ABORTED" });
 	notify("Play", { pausedStateCounter: 2 });
-	channel.endPlayers(new FakeReaderPublication([2], { engine }));
+	channel.handlePublicationUnloaded(new FakeReaderPublication([2], { engine }));
 	expect(player.isPaused()).toBe(false);
 	await takeMessages();
-	channel.endPlayers(publication);
+	channel.handlePublicationUnloaded(publication);
+	await failure;
 	// The host may not have heard of it yet.
 	notify("Play", { pausedStateCounter: 3 });
 	notify("SeekToNextSegment");
-	channel.endPlayers(publication);
+	channel.handlePublicationUnloaded(publication);
 	expect(player.isPaused()).toBe(true);
 	expect(await takeMessages()).toEqual([
 		{ type: "ISyncMediaPausedEventNotification", pausedStateCounter: 2, playerId: 7 },

@@ -1,0 +1,18 @@
+import { unlessAborted } from "./unlessAborted.ts";
+
+/** Ends the requests to a book when it is closed. What is still asked of a PDF then would never be answered. */
+export class OpenRequests<Book> {
+	readonly #closings = new Map<Book, AbortController>();
+
+	/** Fails with "ABORTED" when the book is closed before the answer is there. */
+	run<Answer>(book: Book, request: () => Promise<Answer>): Promise<Answer> {
+		const closing = this.#closings.get(book) ?? new AbortController();
+		this.#closings.set(book, closing);
+		return unlessAborted(closing.signal, request);
+	}
+
+	end(book: Book): void {
+		this.#closings.get(book)?.abort();
+		this.#closings.delete(book);
+	}
+}
