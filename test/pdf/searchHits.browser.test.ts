@@ -10,7 +10,13 @@ const column = (texts: readonly string[], x: number) =>
 
 let opened: Awaited<ReturnType<typeof openPdfView>>;
 beforeAll(async () => {
-	opened = await openPdfView({ pages: [{ texts: [...column(left, 40), ...column(right, 320)] }] });
+	const rightFirst = [
+		{ text: "Page twelve", x: 320, y: 640, size: 12 },
+		{ text: "Chapter", x: 40, y: 640, size: 12 },
+	];
+	opened = await openPdfView({
+		pages: [{ texts: [...column(left, 40), ...column(right, 320), ...rightFirst] }],
+	});
 });
 afterAll(() => opened.close());
 
@@ -20,6 +26,7 @@ it.each([
 	["hyphenated", ["right 0, right 1"]],
 	["a well-known thing", ["right 1, right 2"]],
 	["compiled, and", ["left 1"]],
+	["twelve chapter", ["right 3, left 3"]],
 ])("finds %j and marks each of its lines", async (text, expected) => {
 	const [readerDocument] = opened.reader.getSpine();
 	const page = await readerDocument?.createRenderableDocument(createPageContext(opened.view).context);

@@ -22,6 +22,11 @@ describe("A part of a text", () => {
 		expect(getTextRangeEdges(place, "oooo", isRightToLeft, offset, length)).toEqual(expected);
 	});
 
+	it("is as wide as in the text's kind of font", () => {
+		const place: TextItemPlace = { edges, fontFamily: "monospace", startEdge: "left" };
+		expect(getTextRangeEdges(place, "iiMM", false, 0, 2)).toEqual({ ...edges, right: 150 });
+	});
+
 	it("is all of a text without width", () => {
 		expect(getTextRangeEdges({ edges, startEdge: "left" }, "", true, 0, 1)).toEqual(edges);
 	});

@@ -148,12 +148,14 @@ export interface BlockTextLayout {
 
 /** Tells how the texts of a document's blocks read on its page. */
 export interface ITextLayout {
+	/** The blocks with texts, where they aren't read in the order of the tree. */
+	readonly readingOrder?: readonly IContentBlock[] | undefined;
 	/** Of a block with a text. What isn't displayed at all is one aside. */
 	describe(block: IContentBlock): BlockTextLayout;
 }
 
 export interface IContentBlockTree {
-	/** Of the characters between two points. They may lie in different blocks, the first one before the other. */
+	/** Of the characters between two points. They may lie in different blocks, the first one read before the other. */
 	createTextLocation(start: TextPoint, end: TextPoint): IContentLocation;
 	destroy(): void;
 	fetchTextLayout(): Promise<ITextLayout>;

@@ -14,6 +14,8 @@ interface Piece {
 	readonly start: number;
 	readonly end: number;
 	readonly block: IContentBlock;
+	/** Among those of the running text. */
+	readonly blockIndex: number;
 	/** In the block. */
 	readonly offset: number;
 }
@@ -24,11 +26,13 @@ export class RunningText {
 	/** What is searched. */
 	readonly folded = new FoldedText();
 	readonly #pieces: Piece[] = [];
+	#blockCount = 0;
 	/** Blocks that are left out whole have no gap of their own. */
 	#needsGap = false;
 
 	/** Appends the text of a block but for what is left out, which must be in order. */
 	append(block: IContentBlock, text: string, leftOut: readonly TextStretch[]): void {
+		this.#blockCount++;
 		let offset = 0;
 		for (const { start, end } of leftOut) {
 			this.#appendPiece(block, offset, text.slice(offset, start));
@@ -78,12 +82,12 @@ export class RunningText {
 
 	/** What all parts of the block at a place take up. */
 	getBlockStretch(place: number): TextStretch {
-		const block = this.#pieces[Math.max(this.#findPiece(place), 0)]?.block;
-		if (!block) {
+		const blockIndex = this.#pieces[Math.max(this.#findPiece(place), 0)]?.blockIndex;
+		if (blockIndex === undefined) {
 			return { start: 0, end: 0 };
 		}
-		const last = this.#searchPieces((piece) => piece.block.isAfter(block));
-		const before = this.#searchPieces((piece) => piece.block === block || piece.block.isAfter(block));
+		const last = this.#searchPieces((piece) => piece.blockIndex > blockIndex);
+		const before = this.#searchPieces((piece) => piece.blockIndex >= blockIndex);
 		return { start: this.#pieces[before + 1]?.start ?? 0, end: this.#pieces[last]?.end ?? 0 };
 	}
 
@@ -94,7 +98,14 @@ export class RunningText {
 
 	#appendPiece(block: IContentBlock, offset: number, text: string): void {
 		if (text) {
-			this.#pieces.push({ block, offset, start: this.text.length, end: this.text.length + text.length });
+			const blockIndex = this.#blockCount;
+			this.#pieces.push({
+				block,
+				blockIndex,
+				offset,
+				start: this.text.length,
+				end: this.text.length + text.length,
+			});
 			this.text += text;
 			this.folded.append(text);
 			this.#needsGap = true;

@@ -9,6 +9,10 @@ const quotationMarks = '["\u05f4\u201c\u201d\u201e\u201f]';
 const hyphens = "[\\-\u2010\u2011]";
 const hyphensAndLineEnds = `[\\-\u2010\u2011${lineHyphen}]`;
 
+/** Lines from right to left show these turned round, and some PDFs hold them as they are shown. */
+const turnedSigns = ["[()]", "[«»]"];
+const rightToLeftLetter = /[\p{Script=Arabic}\p{Script=Hebrew}]/u;
+
 /** Letters whose other case isn't the one that patterns know: "İstanbul" is written "istanbul", too. */
 const furtherCases: Readonly<Record<string, string>> = { i: "[iİ]", I: "[Iı]", İ: "[İi]", ı: "[ıI]" };
 
@@ -26,12 +30,14 @@ export function createTextSearchPattern(
 		return null;
 	}
 	const words = folded.split(/\s+/);
+	const sameSigns = [apostrophes, quotationMarks, ...(rightToLeftLetter.test(folded) ? turnedSigns : [])];
 	const writeAnyCase = (letter: string, between: string) =>
 		/^(?:ss|ß)$/iu.test(letter) ? `(?:s${between}s|ß)` : furtherCases[letter];
 	const writeWord = (word: string, between: string) =>
 		Array.from(
 			word.match(ignoreCase ? /ss|./gisu : /./gsu) ?? [],
-			(letter) => (ignoreCase && writeAnyCase(letter, between)) || writeLetter(letter, hasLineHyphens),
+			(letter) =>
+				(ignoreCase && writeAnyCase(letter, between)) || writeLetter(letter, sameSigns, hasLineHyphens),
 		).join(between);
 	const pattern =
 		whitespaceMode === TextSearchQueryWhitespaceMode.IGNORE
@@ -46,11 +52,11 @@ export function createTextSearchPattern(
 	return new RegExp(pattern, ignoreCase ? "giu" : "gu");
 }
 
-function writeLetter(letter: string, hasLineHyphens: boolean): string {
+function writeLetter(letter: string, sameSigns: readonly string[], hasLineHyphens: boolean): string {
 	if (hyphens.slice(2, -1).includes(letter)) {
 		return hasLineHyphens ? hyphensAndLineEnds : hyphens;
 	}
-	const same = [apostrophes, quotationMarks].find((signs) => signs.slice(1, -1).includes(letter));
+	const same = sameSigns.find((signs) => signs.slice(1, -1).includes(letter));
 	// Patterns for Unicode allow a backslash before these characters only.
 	return same ?? letter.replace(/[.*+?^${}()|[\]\\]/, "\\$&");
 }

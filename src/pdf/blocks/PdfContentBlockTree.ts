@@ -9,6 +9,7 @@ import { PdfContentLocation } from "../location/PdfContentLocation.ts";
 import { edgesOf, type PdfRect } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import { getPageSize, type PageBox } from "../page/pageGeometry.ts";
+import { PdfReadingOrder } from "./PdfReadingOrder.ts";
 import { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
 import { PdfTextLayout } from "./PdfTextLayout.ts";
 
@@ -18,33 +19,33 @@ export class PdfContentBlockTree implements IContentBlockTree {
 	readonly #blocks: readonly PdfTextContentBlock[];
 	readonly #items: readonly PdfTextItem[];
 	readonly #page: PageBox;
+	#readingOrder: PdfReadingOrder | null = null;
 
 	constructor(readerDocument: PdfReaderDocument, textContent: PdfTextContent, { rotate, view }: PageBox) {
 		this.#readerDocument = readerDocument;
 		this.#page = { rotate, view };
 		this.#items = textContent.items;
 		this.#blocks = textContent.items.map((item, id) => {
-			const isVertical = textContent.styles[item.fontName]?.vertical ?? false;
-			return new PdfTextContentBlock(this, id, item, isVertical, this.#page);
+			const style = textContent.styles[item.fontName] ?? {};
+			return new PdfTextContentBlock(this, id, item, style, this.#page);
 		});
 	}
 
 	/** Covers each line by itself: the next one may begin far to the left, or in another column. */
 	createTextLocation(start: TextPoint, end: TextPoint): PdfContentLocation {
+		const order = this.#getReadingOrder();
 		const lines: PdfRect[] = [];
-		const lastId = end.block.getId();
-		let isLineEnd = true;
-		for (let id = start.block.getId(); id <= lastId; id++) {
-			const block = this.#blocks[id];
-			const offset = id === start.block.getId() ? start.offset : 0;
-			const endOffset = id === lastId ? end.offset : (block?.getTextContent().length ?? 0);
-			if (block && isNonBlankText(block.getTextContent().slice(offset, endOffset))) {
+		let isLineStart = true;
+		for (const block of order.getStretch(start.block, end.block)) {
+			const offset = block === start.block ? start.offset : 0;
+			const endOffset = block === end.block ? end.offset : block.getTextContent().length;
+			isLineStart ||= !order.isInLine(block);
+			if (isNonBlankText(block.getTextContent().slice(offset, endOffset))) {
 				const rect = block.getRect(offset, endOffset - offset);
-				const line = isLineEnd ? undefined : lines.pop();
+				const line = isLineStart ? undefined : lines.pop();
 				lines.push(line ? unite(line, rect) : rect);
-				isLineEnd = false;
+				isLineStart = false;
 			}
-			isLineEnd ||= this.#items[id]?.hasEOL === true;
 		}
 		return this.createHighlightLocation(lines);
 	}
@@ -67,7 +68,7 @@ export class PdfContentBlockTree implements IContentBlockTree {
 	destroy(): void {}
 
 	async fetchTextLayout(): Promise<PdfTextLayout> {
-		return new PdfTextLayout(this.#items);
+		return new PdfTextLayout(this.#items, this.#getReadingOrder());
 	}
 
 	getContentBlockById(id: number): PdfTextContentBlock | null {
@@ -89,6 +90,11 @@ export class PdfContentBlockTree implements IContentBlockTree {
 
 	toSerializableData(options?: ContentBlockDataOptions): unknown[] {
 		return this.#blocks.map((block) => block.toSerializableData(options));
+	}
+
+	#getReadingOrder(): PdfReadingOrder {
+		this.#readingOrder ??= new PdfReadingOrder(this.#items, this.#blocks);
+		return this.#readingOrder;
 	}
 }
 

@@ -4,7 +4,7 @@ import {
 	TextContentBlockType,
 } from "../../core/readingsystem/contentBlockEnumerations.ts";
 import type { ContentBlockDataOptions, IContentBlock } from "../../engine/contracts/content.ts";
-import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
+import type { PdfTextItem, PdfTextStyle } from "../library/pdfLibraryTypes.ts";
 import type { PdfContentLocation } from "../location/PdfContentLocation.ts";
 import type { PdfPoint } from "../location/PdfPagePosition.ts";
 import type { PdfEdges, PdfRect } from "../PdfFragmentSelector.ts";
@@ -18,14 +18,15 @@ export class PdfTextContentBlock implements IContentBlock {
 	readonly #tree: PdfContentBlockTree;
 	readonly #id: number;
 	readonly #item: PdfTextItem;
-	readonly #isVertical: boolean;
+	readonly #style: PdfTextStyle;
 	readonly #page: PageBox;
+	#place: TextItemPlace | null = null;
 
-	constructor(tree: PdfContentBlockTree, id: number, item: PdfTextItem, isVertical: boolean, page: PageBox) {
+	constructor(tree: PdfContentBlockTree, id: number, item: PdfTextItem, style: PdfTextStyle, page: PageBox) {
 		this.#tree = tree;
 		this.#id = id;
 		this.#item = item;
-		this.#isVertical = isVertical;
+		this.#style = style;
 		this.#page = page;
 	}
 
@@ -127,6 +128,18 @@ export class PdfTextContentBlock implements IContentBlock {
 		return other instanceof PdfTextContentBlock && this.#id > other.#id;
 	}
 
+	/**
+	 * Whether a reader sees a gap between the two, which is at least half as wide as a line is high. Parts of a page
+	 * that are drawn by themselves, such as its header, come without a line's end before and behind them.
+	 */
+	isApartFrom(other: PdfTextContentBlock): boolean {
+		const here = this.getEdges();
+		const there = other.getEdges();
+		const across = Math.max(here.left - there.right, there.left - here.right);
+		const down = Math.max(here.top - there.bottom, there.top - here.bottom);
+		return Math.max(across, down) > Math.max(this.#getFontSize(), other.#getFontSize()) / 2;
+	}
+
 	isBefore(other: IContentBlock): boolean {
 		return other instanceof PdfTextContentBlock && this.#id < other.#id;
 	}
@@ -149,8 +162,14 @@ export class PdfTextContentBlock implements IContentBlock {
 		};
 	}
 
+	#getFontSize(): number {
+		const [a = 0, b = 0] = this.#item.transform;
+		return Math.hypot(a, b);
+	}
+
 	#getPlace(): TextItemPlace {
-		return getTextItemPlace(this.#item, this.#isVertical, this.#page);
+		this.#place ??= getTextItemPlace(this.#item, this.#style, this.#page);
+		return this.#place;
 	}
 
 	#isRightToLeft(): boolean {

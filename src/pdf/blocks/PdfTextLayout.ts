@@ -1,5 +1,7 @@
 import type { BlockTextLayout, IContentBlock, ITextLayout } from "../../engine/contracts/content.ts";
 import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
+import type { PdfReadingOrder } from "./PdfReadingOrder.ts";
+import type { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
 
 /** A word's beginning at the end of a line. */
 const brokenWord = /\p{L}[-\u00ad\u2010]\s*$/u;
@@ -10,29 +12,28 @@ const restOfWord = /^\s*\p{Ll}/u;
 /** How the runs of text on one page read on. */
 export class PdfTextLayout implements ITextLayout {
 	readonly #items: readonly PdfTextItem[];
+	readonly #order: PdfReadingOrder;
 
-	constructor(items: readonly PdfTextItem[]) {
+	constructor(items: readonly PdfTextItem[], order: PdfReadingOrder) {
 		this.#items = items;
+		this.#order = order;
 	}
 
-	describe(block: IContentBlock): BlockTextLayout {
+	get readingOrder(): readonly IContentBlock[] {
+		return this.#order.blocks;
+	}
+
+	describe(block: PdfTextContentBlock): BlockTextLayout {
 		const id = block.getId();
 		const text = this.#items[id]?.str ?? "";
 		const end = text.trimEnd().length;
 		const asides = this.#isBroken(id) ? [{ kind: "HYPHEN", start: end - 1, end: text.length } as const] : [];
-		return { asides, isContinuation: this.#isContinuation(id) };
+		return { asides, isContinuation: this.#isContinuation(block) };
 	}
 
-	#isContinuation(id: number): boolean {
-		let previous = id - 1;
-		while (this.#items[previous]?.str === "" && !this.#items[previous]?.hasEOL) {
-			previous--;
-		}
-		const item = this.#items[previous];
-		if (!item) {
-			return false;
-		}
-		return !item.hasEOL || this.#isBroken(this.#findText(id - 1, -1));
+	#isContinuation(block: PdfTextContentBlock): boolean {
+		const previous = this.#order.getPrevious(block);
+		return previous !== undefined && (this.#order.isInLine(block) || this.#isBroken(previous.getId()));
 	}
 
 	/** Whether the text's last word goes on in the next line. */

@@ -1,4 +1,4 @@
-import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
+import type { PdfTextItem, PdfTextStyle } from "../library/pdfLibraryTypes.ts";
 import type { PdfEdges } from "../PdfFragmentSelector.ts";
 import { type PageBox, toPosition } from "../page/pageGeometry.ts";
 
@@ -7,6 +7,8 @@ export interface TextItemPlace {
 	readonly edges: PdfEdges;
 	/** The edge at which the text begins. Rotated pages hold their text turned. */
 	readonly startEdge: keyof PdfEdges;
+	/** Of a font that is like the text's. */
+	readonly fontFamily?: string | undefined;
 }
 
 interface Vector {
@@ -14,7 +16,11 @@ interface Vector {
 	y: number;
 }
 
-export function getTextItemPlace(item: PdfTextItem, isVertical: boolean, page: PageBox): TextItemPlace {
+export function getTextItemPlace(
+	item: PdfTextItem,
+	{ fontFamily, vertical: isVertical }: PdfTextStyle,
+	page: PageBox,
+): TextItemPlace {
 	const [a = 1, b = 0, c = 0, d = 1, x = 0, y = 0] = item.transform;
 	const size = Math.hypot(a, b) || 1;
 	const right: Vector = { x: a / size, y: b / size };
@@ -48,5 +54,5 @@ export function getTextItemPlace(item: PdfTextItem, isVertical: boolean, page: P
 	const run = { x: next.x - origin.x, y: next.y - origin.y };
 	const startEdge =
 		Math.abs(run.x) >= Math.abs(run.y) ? (run.x >= 0 ? "left" : "right") : run.y > 0 ? "top" : "bottom";
-	return { edges, startEdge };
+	return { edges, fontFamily, startEdge };
 }

@@ -7,7 +7,7 @@ import type { TextItemPlace } from "./textItemPlace.ts";
 
 /**
  * The part of a text's place that some of its characters take, or all of it without offset and length. The file
- * doesn't say where each character stands, so the length is shared out as in another font.
+ * doesn't say where each character stands, so the length is shared out as in a font like its own.
  */
 export function getTextRangeEdges(
 	place: TextItemPlace,
@@ -55,11 +55,15 @@ export function getTextOffsetAt(
 }
 
 /** Null for a text without length. */
-function createTextScale({ edges, startEdge }: TextItemPlace, text: string, isRightToLeft: boolean) {
+function createTextScale(
+	{ edges, fontFamily, startEdge }: TextItemPlace,
+	text: string,
+	isRightToLeft: boolean,
+) {
 	const isHorizontal = startEdge === "left" || startEdge === "right";
 	const low = isHorizontal ? edges.left : edges.top;
 	const high = isHorizontal ? edges.right : edges.bottom;
-	const fullWidth = measureTextWidth(text);
+	const fullWidth = measureTextWidth(text, fontFamily);
 	if (fullWidth === 0 || low === high) {
 		return null;
 	}
@@ -71,7 +75,7 @@ function createTextScale({ edges, startEdge }: TextItemPlace, text: string, isRi
 		isReversed: beginsAtHighEdge !== isRightToLeft,
 		low,
 		placeBehind: (characters: number): number =>
-			Math.round(((high - low) / fullWidth) * measureTextWidth(text.slice(0, characters)) + low),
+			Math.round(((high - low) / fullWidth) * measureTextWidth(text.slice(0, characters), fontFamily) + low),
 	};
 }
 

@@ -27,10 +27,16 @@ export interface PdfTextItem {
 	readonly height: number;
 }
 
+export interface PdfTextStyle {
+	/** The generic family that is most like the font. */
+	readonly fontFamily?: string | undefined;
+	readonly vertical?: boolean | undefined;
+}
+
 export interface PdfTextContent {
 	readonly items: readonly PdfTextItem[];
 	/** By the names of fonts. */
-	readonly styles: Readonly<Record<string, { readonly vertical?: boolean | undefined }>>;
+	readonly styles: Readonly<Record<string, PdfTextStyle>>;
 }
 
 /** A destination's name, or a list that begins with the reference or the index of a page. */

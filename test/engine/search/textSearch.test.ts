@@ -44,6 +44,7 @@ it.each<[string, string[], string, OptionsPatch<ITextSearchQueryOptions>, string
 	["accents that belong to letters", ["un café"], "cafe\u0301", none, ["0:3-7 [café]"]],
 	["ligatures and their letters", ["wir \ufb01nden"], "in", none, ["0:4-6 [\ufb01n]"]],
 	["typed quotation marks", ["“don’t”"], `"don't"`, none, ["0:0-7 [“don’t”]"]],
+	["brackets that are turned round", [")שנת 1948("], "(שנת 1948)", none, ["0:0-10 [)שנת 1948(]"]],
 	["words with signs that nobody sees", ["a\u200bb\u2060c"], "a\u00adbc", none, ["0:0-5 [a\u200bb\u2060c]"]],
 	["only signs that nobody sees", ["a\u200bb"], "\u200b", none, []],
 	["words without what is hidden", ["in<cognito>sert"], "insert", none, ["0:0-13 [insert]"]],
