@@ -83,8 +83,8 @@ function toText(value: unknown): string {
 		// Hosts and workers send plain records in place of errors.
 		return text === "[object Object]" ? JSON.stringify(value) : text;
 	} catch {
-		// Records without a prototype have no text form.
-		return Object.prototype.toString.call(value);
+		// Records without a prototype have no text form, and some values refuse every question.
+		return "[object Object]";
 	}
 }
 

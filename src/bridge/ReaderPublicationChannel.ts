@@ -1,5 +1,4 @@
 import { EpubPublication } from "../containers/epub/EpubPublication.ts";
-import { LumestraErrorType } from "../core/errors/LumestraError.ts";
 import type { Locator } from "../core/locators/Locator.ts";
 import type { IContentLocation, IContentResolver } from "../engine/contracts/content.ts";
 import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
@@ -80,16 +79,9 @@ export class ReaderPublicationChannel extends BridgeChannel {
 
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		const publicationId = payload.publicationId as number;
-		const publication = this.#readerPublications.get(publicationId);
-		if (!publication) {
-			return this.#answer(payload);
-		}
-		try {
-			return await this.#openRequests.run(publicationId, () => this.#answer(payload));
-		} catch (error) {
-			// What fails since the book was closed says nothing of the book.
-			throw publication.isDestroyed() ? new NativeSdkError(LumestraErrorType.ABORTED) : error;
-		}
+		return this.#readerPublications.has(publicationId)
+			? this.#openRequests.run(publicationId, () => this.#answer(payload))
+			: this.#answer(payload);
 	}
 
 	async #answer(payload: BridgePayload): Promise<BridgePayload> {

@@ -39,19 +39,14 @@ export class PdfTextLayout implements ITextLayout {
 	/** Whether the text's last word goes on in the next line. */
 	#isBroken(id: number): boolean {
 		const item = this.#items[id];
-		const next = this.#findText(id + 1, 1);
-		const isLineEnd = item?.hasEOL || this.#items[id + 1]?.str === "";
-		return Boolean(
-			item && isLineEnd && brokenWord.test(item.str) && restOfWord.test(this.#items[next]?.str ?? ""),
-		);
-	}
-
-	/** The nearest item that holds some. */
-	#findText(id: number, step: -1 | 1): number {
-		let found = id;
-		while (this.#items[found]?.str === "") {
-			found += step;
+		if (!item || !brokenWord.test(item.str)) {
+			return false;
 		}
-		return found;
+		let next = id + 1;
+		while (this.#items[next]?.str === "") {
+			next++;
+		}
+		const isLineEnd = item.hasEOL || next > id + 1;
+		return isLineEnd && restOfWord.test(this.#items[next]?.str ?? "");
 	}
 }

@@ -1,3 +1,4 @@
+import { Base64 } from "../../core/util/Base64.ts";
 import { insertScript } from "./insertScript.ts";
 
 export type LibraryFileKind = "cmaps" | "standard_fonts" | "wasm";
@@ -14,10 +15,5 @@ export async function fetchLibraryFile(kind: LibraryFileKind, name: string): Pro
 	if (text === undefined) {
 		throw new Error(`${path}.js is missing beside the reader page`);
 	}
-	const characters = atob(text);
-	const bytes = new Uint8Array(characters.length);
-	for (let index = 0; index < bytes.length; index++) {
-		bytes[index] = characters.charCodeAt(index);
-	}
-	return bytes;
+	return Base64.decode(text);
 }

@@ -6,7 +6,13 @@ import { SyncMediaObjectRefType } from "../../../core/readingsystem/syncMediaEnu
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { TextDirection } from "../../../core/util/enumerations.ts";
 import { TreeNodeWalker } from "../../../core/util/TreeNodeWalker.ts";
-import type { IContentBlock, IContentBlockTree, ITextLayout, TextAside } from "../../contracts/content.ts";
+import type {
+	IContentBlock,
+	IContentBlockTree,
+	ITextLayout,
+	TextAside,
+	TextStretch,
+} from "../../contracts/content.ts";
 import { TextEditMap } from "../../support/TextEditMap.ts";
 import type { TtsContentBlockRef } from "./TtsSyncMediaSegment.ts";
 
@@ -48,7 +54,7 @@ function* readSentences(block: IContentBlock, asides: readonly TextAside[]): Gen
 	let removedLength = 0;
 	let asideIndex = 0;
 	for (const readEnd of findSentenceEnds(withoutAsides(content, asides))) {
-		const removed: Pick<TextAside, "start" | "end">[] = [];
+		const removed: TextStretch[] = [];
 		let aside = asides[asideIndex];
 		while (aside && aside.start <= readEnd + removedLength) {
 			removed.push({ start: aside.start - start, end: aside.end - start });

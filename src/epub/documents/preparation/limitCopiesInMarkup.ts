@@ -1,3 +1,4 @@
+import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import { limitCopies } from "./limitCopies.ts";
@@ -35,7 +36,9 @@ function isHarmless(markup: string): boolean {
 /** Empty for what no browser could decode either. */
 function decodeBase64(text: string): string {
 	try {
-		return new TextDecoder().decode(Uint8Array.from(atob(text), (character) => character.charCodeAt(0)));
+		return BomAwareTextDecoder.getInstance().decode(
+			Uint8Array.from(atob(text), (character) => character.charCodeAt(0)),
+		);
 	} catch {
 		return "";
 	}

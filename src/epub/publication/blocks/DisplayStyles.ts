@@ -78,34 +78,37 @@ export class DisplayStyles {
 		return (await Promise.all(rules)).flat();
 	}
 
-	/** None of a stylesheet that can't be read: the page is shown without it, too. */
-	async #fetchRules(href: string, baseUrl: URL): Promise<DisplayRule[]> {
+	#fetchRules(href: string, baseUrl: URL): Promise<DisplayRule[]> {
+		const key = URLUtils.resolveOrNull(href, baseUrl)?.href ?? "";
+		let rules = this.#rules.get(key);
+		if (!rules) {
+			rules = this.#loadRules(href, baseUrl, new Set());
+			this.#rules.set(key, rules);
+		}
+		return rules;
+	}
+
+	/**
+	 * None of a stylesheet that can't be read: the page is shown without it, too. Each is imported once: some import each
+	 * other.
+	 */
+	async #loadRules(href: string, baseUrl: URL, loaded: Set<string>): Promise<DisplayRule[]> {
 		try {
 			const url = URLUtils.resolve(href, baseUrl);
-			let rules = this.#rules.get(url.href);
-			if (!rules) {
-				rules = this.#loadRules(url, new Set());
-				this.#rules.set(url.href, rules);
+			if (loaded.has(url.href) || !this.#provider.acceptsUrl(url)) {
+				return [];
 			}
-			return await rules;
+			loaded.add(url.href);
+			const css = await (await this.#provider.fetch(url)).asText();
+			return await this.#readRules(css, url, loaded);
 		} catch (error) {
 			logFailureAsWarning(error);
 			return [];
 		}
 	}
 
-	/** Each stylesheet is imported once: some import each other. */
-	async #loadRules(url: URL, loaded: Set<string>): Promise<DisplayRule[]> {
-		if (loaded.has(url.href) || !this.#provider.acceptsUrl(url)) {
-			return [];
-		}
-		loaded.add(url.href);
-		const css = await (await this.#provider.fetch(url)).asText();
-		return this.#readRules(css, url, loaded);
-	}
-
 	#readRules(css: string, url: URL, loaded = new Set<string>()): Promise<DisplayRule[]> {
-		return readDisplayRules(css, (href) => this.#loadRules(URLUtils.resolve(href, url), loaded));
+		return readDisplayRules(css, (href) => this.#loadRules(href, url, loaded));
 	}
 }
 

@@ -93,7 +93,7 @@ describe("the blocks of a document", () => {
 			"[HIDDEN a] b [HIDDEN c]",
 		],
 	])("read on their page: %s", async (body, expected) => {
-		const style = `@import "a.css"; #z { display: block } .x { display: none } p.x.y { display: block }
+		const style = `@import "gone.css"; @import "a.css"; #z { display: block } .x { display: none } p.x.y { display: block }
 			@media print { .w { display: none } } .v, .w::before { display: none }`;
 		const sheet = '@import "b.css"; .u { display: none }';
 		const { engine, readerPublication } = await openBook(
