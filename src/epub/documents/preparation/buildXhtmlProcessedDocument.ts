@@ -21,8 +21,8 @@ import {
 } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
-import { CopiedShapeProcessor } from "./CopiedShapeProcessor.ts";
 import { DrawingInkProcessor } from "./DrawingInkProcessor.ts";
+import { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
 import { ElementPairCounter } from "./ElementPairCounter.ts";
 import { ensureHead } from "./ensureHead.ts";
 import { getPalette } from "./getPalette.ts";
@@ -72,6 +72,7 @@ export function buildXhtmlProcessedDocument(
 		const provider = publicationResources.getResourceProvider();
 		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
+		const drawings = new DrawingLimitProcessor();
 		const pairs = new ElementPairCounter();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const inlineScripts = new InlineScriptProcessor();
@@ -85,7 +86,7 @@ export function buildXhtmlProcessedDocument(
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
-			new CopiedShapeProcessor(),
+			drawings,
 			new TableSpanProcessor(),
 			pairs,
 			media,
@@ -121,6 +122,7 @@ export function buildXhtmlProcessedDocument(
 			recorder,
 			scripts,
 			inlineScripts,
+			drawings,
 			pairs,
 			stylesheets,
 			parser,
