@@ -38,7 +38,9 @@ export class DisplayStyles {
 	async findUndisplayed(document: Document, documentUrl: URL): Promise<Element[]> {
 		const work = new BackgroundWork();
 		const bookRules = await this.#fetchDocumentRules(document, documentUrl);
-		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))];
+		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))]
+			.reverse()
+			.sort((rule, other) => other.weight - rule.weight);
 		const candidates = new Set(findAllInDocument(document, "[style*=display]"));
 		for (const rule of rules) {
 			for (const element of rule.isDisplayed ? [] : findAllInDocument(document, rule.selector)) {

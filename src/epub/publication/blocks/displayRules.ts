@@ -1,4 +1,6 @@
 import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
+import { parseStylesheet } from "../../documents/worker/parseCss.ts";
+import { writeRules } from "../../documents/worker/writeCss.ts";
 
 /** Whether what a selector finds is displayed. */
 export interface DisplayRule {
@@ -27,7 +29,8 @@ export async function readDisplayRules(
 	// A document that is never shown loads nothing and applies no policy.
 	const document = window.document.implementation.createHTMLDocument("");
 	const element = createHtmlElement(document, "style") as HTMLStyleElement;
-	element.textContent = css;
+	// Without what could crash the browser.
+	element.textContent = writeRules(parseStylesheet(css));
 	insertNode(document.head, element, null);
 	const rules: (DisplayRule[] | Promise<DisplayRule[]>)[] = [];
 	for (const rule of walkRules(element.sheet?.cssRules)) {
@@ -40,14 +43,14 @@ export function isMediaShown(media: string | null | undefined): boolean {
 	return !media || window.matchMedia(media).matches;
 }
 
-/** By the rules and the element's own style. */
+/** By the rules, of which those that hold against others come first, and the element's own style. */
 export function isDisplayed(element: Element, rules: readonly DisplayRule[]): boolean {
 	const [, own, important] =
 		/(?:^|;)\s*display\s*:\s*([\w-]+)\s*(!\s*important)?/i.exec(getAttribute(element, "style") ?? "") ?? [];
 	let weight = own ? weights.attribute + (important ? weights.important : 0) : Number.NEGATIVE_INFINITY;
 	let isShown = own?.toLowerCase() !== "none";
 	for (const rule of rules) {
-		if (rule.weight >= weight && Element.prototype.matches.call(element, rule.selector)) {
+		if (rule.weight > weight && Element.prototype.matches.call(element, rule.selector)) {
 			({ weight, isDisplayed: isShown } = rule);
 		}
 	}

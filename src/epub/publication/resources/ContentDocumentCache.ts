@@ -10,6 +10,7 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
+import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -35,9 +36,11 @@ export class ContentDocumentCache implements IContentDocumentCache {
 	constructor(provider: IResourceProvider) {
 		this.#displayStyles = new DisplayStyles(provider);
 		this.#xhtmlParses = new ParseCache(provider, parseXhtml);
-		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) =>
-			new DomParser().parseXmlString(text, pathRelativeToBaseUrl ?? url),
-		);
+		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) => {
+			const document = new DomParser().parseXmlString(text, pathRelativeToBaseUrl ?? url);
+			limitAttributes(document, text, false);
+			return document;
+		});
 	}
 
 	fetchXhtmlDocument(contentDocument: EpubContentDocument, hold: boolean): Promise<XhtmlParser> {
@@ -113,6 +116,7 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 			(errorRoot && textContentOf(errorRoot)) ?? "",
 		);
 	}
+	limitAttributes(document, text, parser.isHtmlDocument());
 	dropEmptyRuns(document);
 	return parser;
 }
