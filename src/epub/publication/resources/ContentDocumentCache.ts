@@ -10,6 +10,8 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
+import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
+import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -103,7 +105,11 @@ export class ContentDocumentCache implements IContentDocumentCache {
 
 function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlParser {
 	const { pathname } = contentDocument.getContentUrl();
-	const parser = new XhtmlParser(text, pathname, isHtmlMediaType(contentDocument.getMediaType()));
+	const parser = new XhtmlParser(
+		limitPlayers(text),
+		pathname,
+		isHtmlMediaType(contentDocument.getMediaType()),
+	);
 	const document = parser.getDocument();
 	if (!document) {
 		const error = parser.getParserError();
@@ -114,5 +120,6 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 		);
 	}
 	dropEmptyRuns(document);
+	dropEndlessMarks(document);
 	return parser;
 }
