@@ -161,4 +161,6 @@ export interface IRenderableDocumentContext {
 		name: ReaderViewPropertyName,
 		listener: ReaderViewPropertyListener,
 	): void;
+	/** For work that waits for something that may never come. */
+	readonly whenCanceled: Promise<void>;
 }
