@@ -1,6 +1,6 @@
 import { bodyOf, firstElementChildOf, localNameOf, rootOf, textContentOf } from "../dom/documentMembers.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
-import { hasDeepBrackets } from "./hasDeepBrackets.ts";
+import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
 import { limitDepth } from "./limitDepth.ts";
 
 let platformParser: DOMParser | undefined;
@@ -21,7 +21,7 @@ export class DomParser {
 }
 
 function parse(text: string, path: string, type: DOMParserSupportedType): Document {
-	if (hasDeepBrackets(text)) {
+	if (hasDeepBracketsInStyles(text)) {
 		throw new CoreXmlError(
 			CoreXmlErrorType.DOM_PARSE_ERROR,
 			null,

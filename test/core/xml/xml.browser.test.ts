@@ -77,6 +77,8 @@ describe("XhtmlParser", () => {
 		const selector = `${":is(".repeat(20_000)}p${")".repeat(20_000)}`;
 		const parser = new XhtmlParser(xhtml(`<style>${selector}{}</style>`), "a", false);
 		expect(parser.getDocument()).toBeNull();
+		const smileys = xhtml(`<p>${":( ".repeat(2000)}</p>`);
+		expect(new XhtmlParser(smileys, "a", false).getDocument()).not.toBeNull();
 	});
 
 	it("takes a text that begins with the root as it is", () => {

@@ -40,4 +40,10 @@ export const chapterLimits = {
 	attributes: 200,
 	/** Elements without content. They take no height, so all would belong to one page. */
 	emptyInARow: 1000,
+	/** Audio and video, a millisecond each. */
+	players: 500,
+	/** Up to 20 milliseconds each. */
+	frames: 50,
+	/** Accents and vowel signs on one letter. */
+	marksInARow: 500,
 } as const;

@@ -14,7 +14,7 @@ import { chapterLimits } from "./chapterLimits.ts";
 
 /** These are seen, or hold something, without a child. */
 const usefulWhenEmpty =
-	/^(?:area|audio|base|body|br|button|canvas|col|embed|hr|iframe|img|input|li|link|meta|meter|object|option|param|progress|script|select|source|style|t[dh]|textarea|title|track|video|wbr)$/;
+	/^(?:area|audio|base|body|button|canvas|col|embed|hr|iframe|img|input|li|link|meta|meter|object|option|param|progress|script|select|source|style|t[dh]|textarea|title|track|video|wbr)$/;
 
 /** Whatever they are, they cost little. Most chapters have fewer. */
 const fewElements = 10_000;

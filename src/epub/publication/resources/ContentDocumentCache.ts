@@ -10,7 +10,9 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
+import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -106,7 +108,11 @@ export class ContentDocumentCache implements IContentDocumentCache {
 
 function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlParser {
 	const { pathname } = contentDocument.getContentUrl();
-	const parser = new XhtmlParser(text, pathname, isHtmlMediaType(contentDocument.getMediaType()));
+	const parser = new XhtmlParser(
+		limitPlayers(text),
+		pathname,
+		isHtmlMediaType(contentDocument.getMediaType()),
+	);
 	const document = parser.getDocument();
 	if (!document) {
 		const error = parser.getParserError();
@@ -118,5 +124,6 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 	}
 	limitAttributes(document, text, parser.isHtmlDocument());
 	dropEmptyRuns(document);
+	dropEndlessMarks(document);
 	return parser;
 }

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { dropEmptyRuns } from "../../../../src/epub/documents/preparation/dropEmptyRuns.ts";
+import { dropEndlessMarks } from "../../../../src/epub/documents/preparation/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../src/epub/documents/preparation/ElementPairCounter.ts";
 import { limitAttributes } from "../../../../src/epub/documents/preparation/limitAttributes.ts";
 import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
@@ -8,6 +9,7 @@ import {
 	limitCopiesInDataUrl,
 	limitCopiesInMarkup,
 } from "../../../../src/epub/documents/preparation/limitCopiesInMarkup.ts";
+import { limitPlayers } from "../../../../src/epub/documents/preparation/limitPlayers.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 
 beforeAll(() => {
@@ -120,7 +122,7 @@ it("thousands of empty elements in a row are cut short", () => {
 	};
 	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(1000);
 	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(2000);
-	for (const useful of ["<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
+	for (const useful of ["a<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
 		expect(countAfter(useful.repeat(11_000))).toBe(
 			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
 		);
@@ -140,6 +142,20 @@ it("elements keep the first of their attributes, and their place", () => {
 		expect(counts).toEqual([200, 200]);
 		expect(document.querySelector("p")?.childNodes.length).toBe(2);
 	}
+});
+
+it("a letter has no endless row of marks", () => {
+	const document = parse(`<p>e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(1100)}b</p>`);
+	dropEndlessMarks(document);
+	expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(500)}b`);
+});
+
+it("a chapter with too many players or frames has none", () => {
+	const honest = `${'<audio src="a.mp3"></audio>'.repeat(400)}<iframe></iframe>`;
+	expect(limitPlayers(honest)).toBe(honest);
+	expect(limitPlayers("<h:video a=''>x</h:video><IFRAME/>".repeat(60))).toBe(
+		"<h:span a=''>x</h:span><span/>".repeat(60),
+	);
 });
 
 it("selectors have as much to search as there are elements around and before others", () => {

@@ -58,6 +58,7 @@ async function run<Name extends StylesheetPluginName>(
 
 describe("plugins that rewrite declarations and selectors", () => {
 	const counters = "counter(a) ".repeat(30).trim();
+	const picture = `url("data:image/png;base64,${"A".repeat(2000)}")`;
 	const palette = {
 		accent: "#00f",
 		backgroundDark: "#222",
@@ -189,8 +190,8 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"valueLimit",
 			{ siblings: 0, ancestors: 0 },
-			`a{content:counter(a) '. '}b{c\\6fntent:${counters}}c{&:before{content:${counters}}}`,
-			"a {content: counter(a) '. '}",
+			`a{content:counter(a) '. '}a{content:${picture}}b{c\\6fntent:${counters}}c{&:before{content:${counters}}}`,
+			`a {content: counter(a) '. '} a {content: ${picture}}`,
 		],
 		[
 			"valueLimit",
