@@ -1,6 +1,7 @@
 import { childNodesOf, isElement, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import { chapterLimits } from "../preparation/chapterLimits.ts";
 
 /** Work on one element. It yields wherever it turns from measuring to writing, or back. */
 export type Rounds<Result = void> = Generator<void, Result>;
@@ -47,7 +48,7 @@ export function* runInRounds(
 function collectLevels(elements: readonly Element[], isSkipped: (element: Element) => boolean): Element[][] {
 	const levels: Element[][] = [];
 	let level = elements.filter((element) => !isSkipped(element));
-	while (level.length > 0) {
+	while (level.length > 0 && levels.length < chapterLimits.levelsToFit) {
 		levels.push(level);
 		level = level.flatMap((element) =>
 			Array.from(childNodesOf(element)).filter(

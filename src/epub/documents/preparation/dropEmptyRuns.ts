@@ -1,10 +1,11 @@
 import {
-	childNodesOf,
 	findAllInDocument,
+	firstChildOf,
 	isElement,
 	isHtmlElement,
 	isText,
 	localNameOf,
+	nextSiblingOf,
 	parentOf,
 	previousSiblingOf,
 	removeNode,
@@ -40,14 +41,15 @@ export function dropEmptyRuns(document: Document): void {
 /** Those without anything to see, but not what is inside them. */
 function findBlank(elements: readonly Element[]): Element[] {
 	const blank = new Set<Node>();
+	const holdsNothing = (element: Element) => {
+		let child = firstChildOf(element);
+		while (child && (isElement(child) ? blank.has(child) : !hasInk(child))) {
+			child = nextSiblingOf(child);
+		}
+		return child === null;
+	};
 	for (const element of [...elements].reverse()) {
-		if (
-			isHtmlElement(element) &&
-			!usefulWhenEmpty.test(localNameOf(element)) &&
-			Array.from(childNodesOf(element)).every((child) =>
-				isElement(child) ? blank.has(child) : !hasInk(child),
-			)
-		) {
+		if (holdsNothing(element) && isHtmlElement(element) && !usefulWhenEmpty.test(localNameOf(element))) {
 			blank.add(element);
 		}
 	}

@@ -47,7 +47,9 @@ export class DisplayStyles {
 	async findHiddenElements(document: Document, documentUrl: URL): Promise<HiddenElements> {
 		const work = new BackgroundWork();
 		const bookRules = await this.#fetchDocumentRules(document, documentUrl);
-		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))];
+		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))]
+			.reverse()
+			.sort((rule, other) => other.weight - rule.weight);
 		const styled = findAllInDocument(document, "[style*=display], [style*=visibility]");
 		const findHiddenBy = async (property: HidingProperty): Promise<Set<Element>> => {
 			const found = new Set(styled);

@@ -1,4 +1,5 @@
 import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
+import { hasDeepBrackets } from "../../../core/xml/hasDeepBrackets.ts";
 
 export type HidingProperty = "display" | "visibility";
 
@@ -35,7 +36,7 @@ export async function readDisplayRules(
 	css: string,
 	fetchImport: (href: string) => Promise<DisplayRule[]>,
 ): Promise<DisplayRule[]> {
-	if (!/(?:display|visibility)\s*:|@import/i.test(css)) {
+	if (!/(?:display|visibility)\s*:|@import/i.test(css) || hasDeepBrackets(css)) {
 		return [];
 	}
 	// A document that is never shown loads nothing and applies no policy.
@@ -54,7 +55,10 @@ export function isMediaShown(media: string | null | undefined): boolean {
 	return !media || window.matchMedia(media).matches;
 }
 
-/** By the rules and the element's own style; null when neither says anything. */
+/**
+ * By the rules, of which those that hold against others come first, and the element's own style. Null when neither says
+ * anything.
+ */
 export function isShownBy(
 	property: HidingProperty,
 	element: Element,
@@ -66,7 +70,7 @@ export function isShownBy(
 	for (const rule of rules) {
 		if (
 			rule.property === property &&
-			rule.weight >= weight &&
+			rule.weight > weight &&
 			Element.prototype.matches.call(element, rule.selector)
 		) {
 			({ weight, isShown } = rule);

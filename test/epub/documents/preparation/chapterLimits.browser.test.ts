@@ -3,6 +3,7 @@ import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { dropEmptyRuns } from "../../../../src/epub/documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../../../src/epub/documents/preparation/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../src/epub/documents/preparation/ElementPairCounter.ts";
+import { limitAttributes } from "../../../../src/epub/documents/preparation/limitAttributes.ts";
 import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
 import {
 	limitCopiesInDataUrl,
@@ -125,6 +126,21 @@ it("thousands of empty elements in a row are cut short", () => {
 		expect(countAfter(useful.repeat(11_000))).toBe(
 			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
 		);
+	}
+});
+
+it("elements keep the first of their attributes, and their place", () => {
+	const names = Array.from({ length: 1000 }, (_, index) => `a${index}="1"`).join(" ");
+	for (const isHtml of [true, false]) {
+		const text = `<html xmlns="http://www.w3.org/1999/xhtml" ${names}><body><p ${names}>a<b/></p></body></html>`;
+		const document = parse(text, isHtml ? "text/html" : "application/xhtml+xml");
+		limitAttributes(document, text, isHtml);
+		const counts = Array.from(
+			document.querySelectorAll("html, body > p"),
+			({ attributes }) => attributes.length,
+		);
+		expect(counts).toEqual([200, 200]);
+		expect(document.querySelector("p")?.childNodes.length).toBe(2);
 	}
 });
 
