@@ -47,6 +47,25 @@ it("reads a PDF aloud from any place of a page", async () => {
 	expect([start, end].map((position) => position.getSegmentIndex())).toEqual([0, 3]);
 });
 
+/** Some programs write a line as it stands on the page, from left to right. */
+it.each([
+	["left to right", "dcba"],
+	["right to left", "abcd"],
+])("reads Hebrew in order, and from any place, that is written from %s", async (_, written) => {
+	const texts = [700, 600].flatMap((y) =>
+		Array.from(written, (letter) => ({ text: letter.repeat(3), x: 500 - 100 * "abcd".indexOf(letter), y })),
+	);
+	const { timeline } = await openTimeline(createPdf({ isHebrew: true, pages: [{ texts }] }));
+	const words = timeline.getSegments().map(({ ref }) => ref.text.value);
+	expect(words.join(" ")).toBe("אאא בבב גגג דדד אאא בבב גגג דדד");
+	for (const index of words.keys()) {
+		const position = new SyncMediaTimelinePosition(timeline, index, 0);
+		const location = await timeline.fetchContentLocation(position);
+		expect((await timeline.fetchTimelinePosition(location)).toJSON()).toEqual(position.toJSON());
+	}
+	expect((await timeline.fetchTimelinePosition("#page=1")).getSegmentIndex()).toBe(0);
+});
+
 it("knows where a sentence stands whichever way it runs", async () => {
 	const angles = [0, 90, 180, 270];
 	const texts = angles.map((angle, index) => ({ text: "Lighthouse", x: 300, y: 100 + 200 * index, angle }));

@@ -39,6 +39,8 @@ export interface PdfParts {
 	catalog?: string;
 	/** Of the document's information. */
 	title?: string;
+	/** The letters a to z are said to be Hebrew ones, whatever they look like. */
+	isHebrew?: boolean;
 	/** No password opens the file then. */
 	isLocked?: boolean;
 }
@@ -53,7 +55,10 @@ export function createPdf(parts: PdfParts): Uint8Array {
 
 	const catalog = reserve();
 	const pageTree = reserve();
-	const font = add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>");
+	const hebrew =
+		"begincmap 1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <61> <7a> <05d0> endbfrange endcmap";
+	const unicode = parts.isHebrew ? `/ToUnicode ${add(stream(hebrew))}` : "";
+	const font = add(`<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica ${unicode} >>`);
 	const pages = parts.pages.map(() => reserve());
 	const explicit = (index: number) => `[${pages[index]} 0 R /Fit]`;
 	const action = (target: string | number): string =>

@@ -3,6 +3,7 @@ import type {
 	IResourceProvider,
 	IResourceRequestOptions,
 } from "../../core/io/resource.ts";
+import { restAfterLongWork } from "../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { DomParser } from "../../core/xml/DomParser.ts";
 
@@ -15,5 +16,9 @@ export async function fetchXmlDocument(
 	const response = await provider.fetch(url, options);
 	const metadata = response.getMetadata();
 	const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
-	return { document: new DomParser().parseXmlString(await response.asText(), path), metadata };
+	const text = await response.asText();
+	const start = performance.now();
+	const document = new DomParser().parseXmlString(text, path);
+	await restAfterLongWork(start);
+	return { document, metadata };
 }

@@ -1,5 +1,6 @@
 import { bodyOf, firstElementChildOf, localNameOf, rootOf, textContentOf } from "../dom/documentMembers.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
+import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
 import { limitDepth } from "./limitDepth.ts";
 
 let platformParser: DOMParser | undefined;
@@ -20,6 +21,13 @@ export class DomParser {
 }
 
 function parse(text: string, path: string, type: DOMParserSupportedType): Document {
+	if (hasDeepBracketsInStyles(text)) {
+		throw new CoreXmlError(
+			CoreXmlErrorType.DOM_PARSE_ERROR,
+			null,
+			`"${path}": Too many brackets in brackets`,
+		);
+	}
 	platformParser ??= new DOMParser();
 	const document = platformParser.parseFromString(text, type);
 	const error = findParserError(document);

@@ -89,7 +89,7 @@ export interface ContentBlockAttribute {
 	value: string;
 }
 
-/** A heading, paragraph, picture, list, and so on. Ids grow in reading order. */
+/** A heading, paragraph, picture, list, and so on. Ids grow in the order of the tree. */
 export interface IContentBlock {
 	contains(other: IContentBlock): boolean;
 	equals(other: IContentBlock): boolean;
@@ -148,13 +148,13 @@ export interface BlockTextLayout {
 
 /** Tells how the texts of a document's blocks read on its page. */
 export interface ITextLayout {
-	/** The blocks with texts, where they aren't read in the order of the tree. */
-	readonly readingOrder?: readonly IContentBlock[] | undefined;
 	/** Of a block with a text. What isn't displayed at all is one aside. */
 	describe(block: IContentBlock): BlockTextLayout;
 }
 
 export interface IContentBlockTree {
+	/** The blocks with texts, where they may be read in another order than that of the tree. */
+	readonly readingOrder?: readonly IContentBlock[] | undefined;
 	/** Of the characters between two points. They may lie in different blocks, the first one read before the other. */
 	createTextLocation(start: TextPoint, end: TextPoint): IContentLocation;
 	destroy(): void;

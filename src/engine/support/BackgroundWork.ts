@@ -19,6 +19,32 @@ export const allBusyConditions: BusyConditions = {
 	pauseOnVisibleContentRendering: true,
 };
 
+/** Rests are felt where the reader waits for the work, so there are none before it takes long. */
+const longWorkMs = 100;
+
+export function finishWork<Result>(work: StepwiseWork<Result>): Result {
+	for (;;) {
+		const step = work.next();
+		if (step.done) {
+			return step.value;
+		}
+	}
+}
+
+/** For work that the next page waits for. Background work takes its rests sooner. */
+export async function finishUrgentWork<Result>(work: StepwiseWork<Result>): Promise<Result> {
+	for (;;) {
+		const restTime = performance.now() + longWorkMs;
+		do {
+			const step = work.next();
+			if (step.done) {
+				return step.value;
+			}
+		} while (performance.now() < restTime);
+		await new Promise((resolve) => setTimeout(resolve));
+	}
+}
+
 type EngineWithViews = Pick<ReadingSystemEngine, "getReaderViews">;
 
 /** Fits into a frame beside its drawing, on phones too. */

@@ -104,6 +104,11 @@ export interface IRenderableDocumentPageIterator {
 	/** Cuts every page up to the location in one go: ask only when the pages exist already. */
 	getPageIteratorContentLocation(location: IContentLocation): PageIteratorContentLocation;
 	hasNext(): boolean;
+	/**
+	 * Does a part of the work that the next page takes. When it answers true, the rest is done by `next` or `skipNext`, to be
+	 * called at once.
+	 */
+	prepareNext?(): boolean;
 	next(): IRenderableDocumentPage | null;
 	/** Counts the next page without making it; false at the end. */
 	skipNext(): boolean;
@@ -156,4 +161,6 @@ export interface IRenderableDocumentContext {
 		name: ReaderViewPropertyName,
 		listener: ReaderViewPropertyListener,
 	): void;
+	/** For work that waits for something that may never come. */
+	readonly whenCanceled: Promise<void>;
 }

@@ -1,14 +1,17 @@
 import { isNonBlankText } from "../../core/text/whitespace.ts";
 import type {
 	ContentBlockDataOptions,
+	IContentBlockTarget,
 	IContentBlockTree,
 	TextPoint,
 } from "../../engine/contracts/content.ts";
 import type { PdfTextContent, PdfTextItem } from "../library/pdfLibraryTypes.ts";
 import { PdfContentLocation } from "../location/PdfContentLocation.ts";
+import type { PdfPoint } from "../location/PdfPagePosition.ts";
 import { edgesOf, type PdfRect } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import { getPageSize, type PageBox } from "../page/pageGeometry.ts";
+import { findTextTarget } from "./findTextTarget.ts";
 import { PdfReadingOrder } from "./PdfReadingOrder.ts";
 import { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
 import { PdfTextLayout } from "./PdfTextLayout.ts";
@@ -29,6 +32,10 @@ export class PdfContentBlockTree implements IContentBlockTree {
 			const style = textContent.styles[item.fontName] ?? {};
 			return new PdfTextContentBlock(this, id, item, style, this.#page);
 		});
+	}
+
+	get readingOrder(): readonly PdfTextContentBlock[] {
+		return this.#getReadingOrder().blocks;
 	}
 
 	/** Covers each line by itself: the next one may begin far to the left, or in another column. */
@@ -66,6 +73,11 @@ export class PdfContentBlockTree implements IContentBlockTree {
 	}
 
 	destroy(): void {}
+
+	/** What is read at a point of the page, or next after it. */
+	findTarget(point: PdfPoint): IContentBlockTarget | null {
+		return findTextTarget(this.#getReadingOrder().allBlocks, point);
+	}
 
 	async fetchTextLayout(): Promise<PdfTextLayout> {
 		return new PdfTextLayout(this.#items, this.#getReadingOrder());

@@ -14,6 +14,8 @@ interface PlacedText {
 export class PdfReadingOrder {
 	/** Those that hold some. */
 	readonly blocks: readonly PdfTextContentBlock[];
+	/** With those that only end a line. */
+	readonly allBlocks: readonly PdfTextContentBlock[];
 	readonly #lines = new Map<PdfTextContentBlock, number>();
 	readonly #indexes: ReadonlyMap<IContentBlock, number>;
 
@@ -22,7 +24,11 @@ export class PdfReadingOrder {
 		const lines: PlacedText[][] = [[]];
 		for (const [id, item] of items.entries()) {
 			const block = blocks[id];
-			if (block && item.str) {
+			if (!item.str && item.hasEOL) {
+				// Stays at the end of a line that is turned round.
+				lines.push([]);
+			}
+			if (block) {
 				lines[lines.length - 1]?.push({ block, item });
 				this.#lines.set(block, lines.length);
 			}
@@ -30,7 +36,9 @@ export class PdfReadingOrder {
 				lines.push([]);
 			}
 		}
-		this.blocks = lines.flatMap((line) => sortLine(line).map(({ block }) => block));
+		const texts = lines.flatMap(sortLine);
+		this.allBlocks = texts.map(({ block }) => block);
+		this.blocks = texts.flatMap(({ block, item }) => (item.str ? block : []));
 		this.#indexes = new Map(this.blocks.map((block, index) => [block, index]));
 	}
 

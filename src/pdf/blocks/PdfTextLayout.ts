@@ -1,4 +1,4 @@
-import type { BlockTextLayout, IContentBlock, ITextLayout } from "../../engine/contracts/content.ts";
+import type { BlockTextLayout, ITextLayout } from "../../engine/contracts/content.ts";
 import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
 import type { PdfReadingOrder } from "./PdfReadingOrder.ts";
 import type { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
@@ -17,10 +17,6 @@ export class PdfTextLayout implements ITextLayout {
 	constructor(items: readonly PdfTextItem[], order: PdfReadingOrder) {
 		this.#items = items;
 		this.#order = order;
-	}
-
-	get readingOrder(): readonly IContentBlock[] {
-		return this.#order.blocks;
 	}
 
 	describe(block: PdfTextContentBlock): BlockTextLayout {

@@ -5,8 +5,8 @@ import type { PdfEdges } from "../PdfFragmentSelector.ts";
 import type { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
 
 /**
- * The text at a point of its page, or the first one in the file that doesn't lie above the point. Null below
- * the last text.
+ * The text at a point of its page, or the first one that doesn't lie above the point. Null below the last text.
+ * Takes the blocks in reading order.
  */
 export function findTextTarget(
 	blocks: readonly PdfTextContentBlock[],
@@ -14,10 +14,16 @@ export function findTextTarget(
 ): IContentBlockTarget | null {
 	const places = blocks.map((block) => ({ block, edges: block.getEdges() }));
 	const [touched] = places
-		.filter(({ edges }) => isInside(point, edges))
+		.filter(({ block, edges }) => block.getTextContent() && isInside(point, edges))
 		// Texts may overlap a little: the point is where the later one begins.
 		.sort((a, b) => b.edges.top - a.edges.top || b.edges.left - a.edges.left);
-	const block = touched?.block ?? places.find(({ edges }) => !isBefore(edges, point))?.block;
+	let isReached = false;
+	const next = places.find(({ block, edges }) => {
+		// The end of a line holds no text, but may stand where the next line begins.
+		isReached ||= !isBefore(edges, point);
+		return isReached && block.getTextContent() !== "";
+	});
+	const block = (touched ?? next)?.block;
 	if (!block) {
 		return null;
 	}

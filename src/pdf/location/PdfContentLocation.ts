@@ -5,7 +5,6 @@ import type {
 	IContentResolver,
 	NavigationItemReferenceOptions,
 } from "../../engine/contracts/content.ts";
-import { findTextTarget } from "../blocks/findTextTarget.ts";
 import { findNavigationItemReferences } from "../navigation/findNavigationItemReferences.ts";
 import type { PdfNavigationItemReferences } from "../navigation/PdfNavigation.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
@@ -140,7 +139,7 @@ export class PdfContentLocation implements IContentLocation {
 	/** The text at the start of the location, or the next one on its page. */
 	async fetchContentBlockTargets(): Promise<IContentBlockTarget[]> {
 		const tree = await this.#spine[this.#start.pageIndex]?.fetchContentBlockTree();
-		const target = tree && findTextTarget(tree.getContentBlocks(), this.#start.point);
+		const target = tree?.findTarget(this.#start.point);
 		return target ? [target] : [];
 	}
 

@@ -256,6 +256,11 @@ describe("reading an entry", () => {
 			"INFLATE_ERROR :: Inflate error code: 2, file: a",
 		],
 		[
+			"that grows a thousandfold",
+			{ path: "a", data: deflateRawSync(Buffer.alloc(6_000_000)), method: 8, size: 6_000_000 },
+			"INFLATE_ERROR :: Grows too much: a",
+		],
+		[
 			"without its header",
 			{ path: "a", data: "x", directory: { offset: 1 } },
 			"INVALID_LOCAL_HEADEAR_SIGNATURE",

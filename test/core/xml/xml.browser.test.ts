@@ -67,7 +67,18 @@ describe("XhtmlParser", () => {
 		expect(parser.isXhtmlDocument()).toBe(true);
 		expect(parser.getXmlHeader()).toBe(header);
 		expect(parser.getDocument()?.doctype?.publicId).toBe("");
+		const adding = `<!DOCTYPE html [<!ATTLIST p a CDATA "1">]>${xhtml("<p/>")}`;
+		const paragraph = new XhtmlParser(adding, "a", false).getDocument()?.querySelector("p");
+		expect(paragraph?.attributes.length).toBe(0);
 		expect(log).toEqual([]);
+	});
+
+	it("reads no styles that would crash the browser", () => {
+		const selector = `${":is(".repeat(20_000)}p${")".repeat(20_000)}`;
+		const parser = new XhtmlParser(xhtml(`<style>${selector}{}</style>`), "a", false);
+		expect(parser.getDocument()).toBeNull();
+		const smileys = xhtml(`<p>${":( ".repeat(2000)}</p>`);
+		expect(new XhtmlParser(smileys, "a", false).getDocument()).not.toBeNull();
 	});
 
 	it("takes a text that begins with the root as it is", () => {

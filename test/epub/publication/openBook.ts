@@ -112,5 +112,6 @@ export async function createPageContext(
 			isCanceled = true;
 		},
 		isCanceled: () => isCanceled,
+		whenCanceled: new Promise(() => {}),
 	};
 }

@@ -15,6 +15,10 @@ export interface ContentRange {
 const storedMethod = 0;
 const deflatedMethod = 8;
 
+/** Texts seldom grow more than tenfold, tables of numbers up to forty times. */
+const maxGrowth = 100;
+const maxFreeLength = 5_000_000;
+
 /** Reads the content of one entry, chunk by chunk. */
 export class ZipEntryResource {
 	readonly #reader: ZipChunkReader;
@@ -39,8 +43,12 @@ export class ZipEntryResource {
 		const dataStart = this.#entry.startOffsetInChunk + (this.#entry.localHeader?.length ?? 0);
 		const readData = () => this.#readData(dataStart + (range?.start ?? 0), bytesToRead, firstChunk);
 		const transform = () => transformAll(readData(), bytesToRead, transformer);
-		const inflater = this.#entry.compressionMethod === deflatedMethod ? createPlatformInflater() : null;
-		return streamFrom(inflater ? this.#inflate(readData, inflater, transform) : transform());
+		if (this.#entry.compressionMethod !== deflatedMethod) {
+			return streamFrom(transform());
+		}
+		const inflater = createPlatformInflater();
+		const content = inflater ? this.#inflate(readData, inflater, transform) : transform();
+		return streamFrom(limitGrowth(content, this.#entry));
 	}
 
 	/**
@@ -159,6 +167,21 @@ async function* transformAll(
 	if (remaining > 0 || length === 0) {
 		transformer.endEarly(emit);
 		yield* output;
+	}
+}
+
+/** A few thousand bytes can stand for some that a browser reads for minutes. */
+async function* limitGrowth(
+	content: AsyncIterable<Uint8Array>,
+	{ compressedSize, path }: ZipDirectoryEntry,
+): AsyncGenerator<Uint8Array, void> {
+	let length = 0;
+	for await (const piece of content) {
+		length += piece.length;
+		if (length > maxFreeLength && length > compressedSize * maxGrowth) {
+			throw new ZipWorkerError(ZipWorkerErrorType.INFLATE_ERROR, `Grows too much: ${path}`);
+		}
+		yield piece;
 	}
 }
 

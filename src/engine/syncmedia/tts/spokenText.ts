@@ -24,7 +24,7 @@ export function* readSpokenTexts(
 ): Generator<TtsContentBlockRef> {
 	const passed = new Set<IContentBlock>();
 	const findById = createIdSearch(tree);
-	for (const block of walk(tree.getContentBlocks())) {
+	for (const block of walk(tree.readingOrder ?? tree.getContentBlocks())) {
 		if (passed.has(block)) {
 			continue;
 		}

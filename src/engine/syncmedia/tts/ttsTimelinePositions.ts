@@ -87,15 +87,18 @@ function findFirstSegment(
 	return binarySearch(segments.length, (index) => (isMatch(index) ? -1 : 1), "after");
 }
 
-/** Blocks and their segments stand in reading order, in which block ids grow too. */
+/** Segments stand in reading order. */
 function endsBehind({ ref }: TtsSyncMediaSegment, target: IContentBlockTarget): boolean {
 	const [source] = ref.sources;
-	const blockId = target.getContentBlock().getId();
+	const block = target.getContentBlock();
+	const blockId = block.getId();
+	const order = block.getContentBlockTree().readingOrder;
+	const getPlace = (id: number) => (order ? order.findIndex((other) => other.getId() === id) : id);
 	const charOffset = target.getCharOffset();
 	// Pictures have no length: their start and end are the same.
 	return source.contentBlockId === blockId
 		? charOffset <= source.startOffset || charOffset < source.endOffset
-		: source.contentBlockId > blockId;
+		: getPlace(source.contentBlockId) > getPlace(blockId);
 }
 
 function getOffsetMs({ ref }: TtsSyncMediaSegment, target: IContentBlockTarget): number {

@@ -105,10 +105,13 @@ export class PageCounter {
 	*#skipPages(iterator: IRenderableDocumentPageIterator): StepwiseWork<number> {
 		let count = 0;
 		try {
-			for (; iterator.hasNext(); count++) {
+			while (iterator.hasNext()) {
 				yield;
 				this.#throwIfStopped();
-				iterator.skipNext();
+				if (iterator.prepareNext?.() !== false) {
+					iterator.skipNext();
+					count++;
+				}
 			}
 		} catch (error) {
 			logFailure(error);

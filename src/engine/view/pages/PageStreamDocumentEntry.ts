@@ -223,6 +223,9 @@ export class PageStreamDocumentEntry {
 	}
 
 	#pullPage(): void {
+		if (this.#iterator?.prepareNext?.() === false) {
+			return;
+		}
 		const page = this.#iterator?.next();
 		if (page) {
 			this.#addPage(page);

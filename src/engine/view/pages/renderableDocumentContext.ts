@@ -30,6 +30,10 @@ export function createRenderableDocumentContext(
 	// A fraction of a pixel must not show as a line between page and container edge.
 	const extra = renderer.getSupportedFlowModes().includes(ContentDocumentFlowMode.PAGINATED) ? 1 : 0;
 	let canceled = false;
+	let endWaiting = (): void => {};
+	const whenCanceled = new Promise<void>((resolve) => {
+		endWaiting = resolve;
+	});
 
 	const getScaleFactor = ({ width, height }: Dimensions): number =>
 		Math.min(container.width / width, container.height / height);
@@ -38,6 +42,7 @@ export function createRenderableDocumentContext(
 		addReaderViewPropertyChangedListener: (name, listener) => propertyStore.addListener(name, listener),
 		cancel() {
 			canceled = true;
+			endWaiting();
 		},
 		getConstrainedPageDimensions(dimensions) {
 			const scale = dimensions ? getScaleFactor(dimensions) : 1;
@@ -56,5 +61,6 @@ export function createRenderableDocumentContext(
 		isCanceled: () => canceled,
 		onSelectionChanged: (event, source) => propertyStore.reportSelection(event, source),
 		removeReaderViewPropertyChangedListener: (name, listener) => propertyStore.removeListener(name, listener),
+		whenCanceled,
 	};
 }

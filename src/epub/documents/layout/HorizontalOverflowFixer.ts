@@ -16,6 +16,9 @@ const tolerance = 1;
 /** Shifts below this are rounding. */
 const smallestShift = 0.5;
 const noticeableScale = 0.99;
+/** Of the size of plain text. Below that it is hard to read, so long words and lines are broken instead. */
+const smallestFontSize = 0.7;
+const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 
 interface Bounds {
 	left: number;
@@ -26,6 +29,7 @@ interface Bounds {
 export class HorizontalOverflowFixer implements ILayoutFixer {
 	#bounds: Bounds = { left: 0, right: 0 };
 	#viewportWidth = 0;
+	#plainFontSize = 0;
 	/** With all that lies inside them, and moves with them. */
 	readonly #fixedElements = new Set<Node>();
 	/** By their parents: whether such elements can stick out of what is around them. */
@@ -48,6 +52,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		this.#viewportWidth = viewOf(root).innerWidth * scale;
 		const left = readPixels(computedStyleOf(root).marginLeft) * scale;
 		this.#bounds = { left, right: this.#viewportWidth - left };
+		this.#plainFontSize = readPixels(computedStyleOf(root).fontSize);
 	}
 
 	*enterElement(element: Element): Rounds {
@@ -79,11 +84,34 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const clientWidth = clientWidthOf(element);
 		const scrollWidth = scrollWidthOf(element);
-		if (scrollWidth > clientWidth) {
-			yield;
-			setImportant(element, { "font-size": `${(clientWidth / scrollWidth) * fontSize - 0.1}px` });
-			this.#isMitigated = true;
+		if (scrollWidth <= clientWidth) {
+			return;
 		}
+		const newSize = (clientWidth / scrollWidth) * fontSize - 0.1;
+		if (newSize < smallestFontSize * this.#plainFontSize && (yield* this.#breakLines(element))) {
+			return;
+		}
+		yield;
+		setImportant(element, { "font-size": `${newSize}px` });
+		this.#isMitigated = true;
+	}
+
+	/** Answers whether everything fits now. */
+	*#breakLines(element: HTMLElement): Rounds<boolean> {
+		const { whiteSpace } = computedStyleOf(element);
+		const keepsLines = whiteSpace === "pre" || whiteSpace === "nowrap";
+		yield;
+		const restore = tryImportant(element, {
+			...brokenWords,
+			...(keepsLines ? { "white-space": whiteSpace === "pre" ? "pre-wrap" : "normal" } : {}),
+		});
+		yield;
+		if (scrollWidthOf(element) <= clientWidthOf(element)) {
+			return true;
+		}
+		yield;
+		restore();
+		return false;
 	}
 
 	#overflows({ left, right }: Bounds): boolean {
@@ -102,7 +130,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 
 	*#fix(element: HTMLElement): Rounds<boolean> {
 		yield;
-		const restoreWords = tryImportant(element, { "word-wrap": "break-word", "overflow-wrap": "break-word" });
+		const restoreWords = tryImportant(element, brokenWords);
 		yield;
 		if (!this.#overflows(boxOf(element))) {
 			return true;

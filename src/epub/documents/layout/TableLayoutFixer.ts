@@ -9,8 +9,10 @@ export class TableLayoutFixer implements ILayoutFixer {
 			return;
 		}
 		const cells = findCells(element).map((cell) => ({ cell, width: computedStyleOf(cell).width || "auto" }));
+		const { width: tableWidth } = computedStyleOf(element);
 		yield;
-		setImportant(element, { "table-layout": "fixed" });
+		// In a table that is wider than its column the widths of the cells are mere wishes.
+		setImportant(element, { "table-layout": "fixed", "min-width": tableWidth });
 		for (const { cell, width } of cells) {
 			setImportant(cell, { width });
 		}

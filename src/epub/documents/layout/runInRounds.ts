@@ -1,5 +1,7 @@
 import { childNodesOf, isElement, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import { chapterLimits } from "../preparation/chapterLimits.ts";
 
 /** Work on one element. It yields wherever it turns from measuring to writing, or back. */
 export type Rounds<Result = void> = Generator<void, Result>;
@@ -12,15 +14,17 @@ export interface ILayoutFixer {
 	leaveElement?(element: Element): Rounds;
 }
 
+const elementsBetweenRests = 500;
+
 /**
  * Leads the fixers into the elements and out again. Those on one level take their steps together: the browser then lays
  * the document out once for all of them, not once for each.
  */
-export function runInRounds(
+export function* runInRounds(
 	elements: readonly Element[],
 	fixers: readonly ILayoutFixer[],
 	isSkipped: (element: Element) => boolean = () => false,
-): void {
+): StepwiseWork<void> {
 	const document = elements[0] && ownerDocumentOf(elements[0]);
 	if (!document) {
 		return;
@@ -31,12 +35,12 @@ export function runInRounds(
 	const levels = collectLevels(elements, isSkipped);
 	for (const level of levels) {
 		for (const fixer of fixers) {
-			takeStepsTogether(level.flatMap((element) => fixer.enterElement?.(element) ?? []));
+			yield* takeStepsTogether(level.flatMap((element) => fixer.enterElement?.(element) ?? []));
 		}
 	}
 	for (const level of levels.reverse()) {
 		for (const fixer of fixers) {
-			takeStepsTogether(level.flatMap((element) => fixer.leaveElement?.(element) ?? []));
+			yield* takeStepsTogether(level.flatMap((element) => fixer.leaveElement?.(element) ?? []));
 		}
 	}
 }
@@ -44,7 +48,7 @@ export function runInRounds(
 function collectLevels(elements: readonly Element[], isSkipped: (element: Element) => boolean): Element[][] {
 	const levels: Element[][] = [];
 	let level = elements.filter((element) => !isSkipped(element));
-	while (level.length > 0) {
+	while (level.length > 0 && levels.length < chapterLimits.levelsToFit) {
 		levels.push(level);
 		level = level.flatMap((element) =>
 			Array.from(childNodesOf(element)).filter(
@@ -55,16 +59,28 @@ function collectLevels(elements: readonly Element[], isSkipped: (element: Elemen
 	return levels;
 }
 
-function takeStepsTogether(works: readonly Rounds[]): void {
+function* takeStepsTogether(works: readonly Rounds[]): StepwiseWork<void> {
 	let unfinished = works;
 	while (unfinished.length > 0) {
-		unfinished = unfinished.filter((work) => {
-			try {
-				return !work.next().done;
-			} catch (error) {
-				Logger.logWarning(error);
-				return false;
+		const left: Rounds[] = [];
+		for (const [index, work] of unfinished.entries()) {
+			if (index % elementsBetweenRests === elementsBetweenRests - 1) {
+				yield;
 			}
-		});
+			if (takeStep(work)) {
+				left.push(work);
+			}
+		}
+		unfinished = left;
+	}
+}
+
+/** Answers whether there is more to do. */
+function takeStep(work: Rounds): boolean {
+	try {
+		return !work.next().done;
+	} catch (error) {
+		Logger.logWarning(error);
+		return false;
 	}
 }

@@ -2,6 +2,7 @@ import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClien
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { XmlSerializer } from "../../../core/xml/XmlSerializer.ts";
 import { MediaSourceFactory } from "../../../engine/syncmedia/streaming/MediaSourceFactory.ts";
@@ -28,6 +29,7 @@ import {
 	SelectorLimitPlugin,
 	TouchActionPlugin,
 	UserSelectTextPlugin,
+	ValueLimitPlugin,
 	VendorUnprefixerPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
@@ -99,7 +101,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		this.assertUsable();
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors(processors);
-		return transformer.transform(this.parts.document, this.parts.recorder);
+		const start = performance.now();
+		await transformer.transform(this.parts.document, this.parts.recorder);
+		await restAfterLongWork(start);
+		return this.parts.recorder;
 	}
 
 	insertStylesheets(allowRemote: boolean): void {
@@ -255,7 +260,8 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		const { job, pairs, stylesheets } = this.parts;
 		const animations = new AnimationExtractorPlugin();
 		const background = new PageBackgroundGetterPlugin();
-		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(pairs.getPairs())]);
+		const found = pairs.getPairs();
+		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), new ValueLimitPlugin(found)]);
 		for (const pass of this.createPasses(request, [animations, background])) {
 			if (pass.length > 0) {
 				job.addPass(pass);

@@ -3,6 +3,7 @@ import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { IContentDocument } from "../../../core/publication/IPublication.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type {
@@ -105,7 +106,9 @@ export function buildXhtmlProcessedDocument(
 		if (forPagination && enableTextSplit) {
 			transformer.addProcessors([new TextSplitProcessor(maxTextNodeLength)]);
 		}
+		const start = performance.now();
 		const recorder = await transformer.transform(document);
+		await restAfterLongWork(start);
 
 		adjustTitle(document);
 		hideFromAssistiveTechnology(document);

@@ -35,8 +35,30 @@ export const chapterLimits = {
 	 * nanoseconds each.
 	 */
 	comparedElements: 40_000_000,
+	/** That differ only in attributes and pseudo-classes: `p:first-child` and `p:not(.a)`. */
+	selectorsForOneKind: 500,
 	/** Of rules inside a rule. Each level can repeat the selectors around it, so they multiply. */
 	depthOfRules: 3,
+	/** In which elements are made to fit the page's width. Each takes up to twenty layouts. */
+	levelsToFit: 60,
+	/** Pairs of them, in a chapter with grids of a hundred columns, or whose gaps are filled. */
+	siblingsInLargeGrids: 1_000_000,
+	/** Characters that one value of `content` writes, before or after each paragraph. */
+	generatedText: 1000,
+	/** Each can refer to the next one. Browsers follow them by calls within calls, and crash at some thousand. */
+	customProperties: 1000,
+	/** Of one element: between them, and between the numbers of their curves. */
+	commasInAnimations: 20,
+	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
+	fontFamilies: 300,
+	/** Of one element. Browsers search all of them for each. */
+	attributes: 200,
 	/** Elements without content. They take no height, so all would belong to one page. */
 	emptyInARow: 1000,
+	/** Audio and video, a millisecond each. */
+	players: 500,
+	/** Up to 20 milliseconds each. */
+	frames: 50,
+	/** Accents and vowel signs on one letter. */
+	marksInARow: 500,
 } as const;

@@ -1,15 +1,16 @@
 import {
 	childElementCountOf,
 	childElementsOf,
-	childNodesOf,
 	cloneNode,
 	findAllInDocument,
+	firstChildOf,
 	insertNode,
 	isElement,
 	isHtmlElement,
 	isText,
 	localNameOf,
 	namespaceOf,
+	nextSiblingOf,
 	parentOf,
 	previousSiblingOf,
 	removeNode,
@@ -19,7 +20,7 @@ import { chapterLimits } from "./chapterLimits.ts";
 
 /** These are seen, or hold something, without a child. */
 const usefulWhenEmpty =
-	/^(?:area|audio|base|body|br|button|canvas|col|embed|hr|iframe|img|input|li|link|meta|meter|object|option|param|progress|script|select|source|style|t[dh]|textarea|title|track|video|wbr)$/;
+	/^(?:area|audio|base|body|button|canvas|col|embed|hr|iframe|img|input|li|link|meta|meter|object|option|param|progress|script|select|source|style|t[dh]|textarea|title|track|video|wbr)$/;
 
 /** Whatever they are, they cost little. Most chapters have fewer. */
 const fewElements = 10_000;
@@ -71,14 +72,15 @@ function shorten(row: Element): void {
 /** Those without anything to see, but not what is inside them. */
 function findBlank(elements: readonly Element[]): Element[] {
 	const blank = new Set<Node>();
+	const holdsNothing = (element: Element) => {
+		let child = firstChildOf(element);
+		while (child && (isElement(child) ? blank.has(child) : !hasInk(child))) {
+			child = nextSiblingOf(child);
+		}
+		return child === null;
+	};
 	for (const element of [...elements].reverse()) {
-		if (
-			isHtmlElement(element) &&
-			!usefulWhenEmpty.test(localNameOf(element)) &&
-			Array.from(childNodesOf(element)).every((child) =>
-				isElement(child) ? blank.has(child) : !hasInk(child),
-			)
-		) {
+		if (holdsNothing(element) && isHtmlElement(element) && !usefulWhenEmpty.test(localNameOf(element))) {
 			blank.add(element);
 		}
 	}

@@ -1,11 +1,11 @@
 import {
 	attributesOf,
+	cloneNode,
 	firstChildOf,
 	insertNode,
 	parentOf,
-	removeNode,
-	setAttributeNS,
 } from "../../../core/dom/documentMembers.ts";
+import { chapterLimits } from "./chapterLimits.ts";
 
 /** Puts a new element into an element's place. All children keep theirs, so no position in the document moves. */
 export function renameElement(
@@ -15,19 +15,20 @@ export function renameElement(
 	name: string,
 	droppedAttributes: ReadonlySet<string> = new Set(),
 ): void {
-	const parent = parentOf(element);
-	if (!parent) {
+	if (!parentOf(element)) {
 		return;
 	}
 	const renamed: Element = Document.prototype.createElementNS.call(document, namespace, name);
-	for (const attribute of Array.from(attributesOf(element))) {
-		if (!droppedAttributes.has(attribute.name)) {
-			setAttributeNS(renamed, attribute.namespaceURI, attribute.name, attribute.value);
+	const attributes = attributesOf(element);
+	for (let index = 0; index < Math.min(attributes.length, chapterLimits.attributes); index++) {
+		const attribute = attributes[index];
+		if (attribute && !droppedAttributes.has(attribute.name)) {
+			// Parsers read names that can't be written.
+			Element.prototype.setAttributeNode.call(renamed, cloneNode(attribute, false));
 		}
 	}
 	for (let child = firstChildOf(element); child; child = firstChildOf(element)) {
 		insertNode(renamed, child, null);
 	}
-	insertNode(parent, renamed, element);
-	removeNode(element);
+	Element.prototype.replaceWith.call(element, renamed);
 }

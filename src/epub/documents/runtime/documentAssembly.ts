@@ -9,6 +9,7 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { readImageSource } from "../behaviours/mediaSources.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
@@ -105,7 +106,7 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 	const transformer = new ContentDocumentTransformer();
 	transformer.addProcessors([new MediaLoadWaiter()]);
 	await transformer.transform(document);
-	fitDocumentIntoWidth(document, []);
+	await finishUrgentWork(fitDocumentIntoWidth(document, []));
 }
 
 async function waitAtMost(timeoutMs: number, work: Promise<unknown>): Promise<void> {

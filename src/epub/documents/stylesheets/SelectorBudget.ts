@@ -13,6 +13,8 @@ const contentSearchCost = 10;
 export class SelectorBudget {
 	readonly #pairs: ElementPairs;
 	#room: number = chapterLimits.comparedElements;
+	/** How many there were for each kind of element. */
+	readonly #selectors = new Map<string, number>();
 
 	constructor(pairs: ElementPairs) {
 		this.#pairs = pairs;
@@ -21,12 +23,32 @@ export class SelectorBudget {
 	/** What is refused costs nothing. */
 	admits(selectors: string): boolean {
 		const cost = estimateCost(selectors, this.#pairs);
-		if (cost > this.#room) {
+		if (cost > this.#room || !this.#countKinds(selectors)) {
 			return false;
 		}
 		this.#room -= cost;
 		return true;
 	}
+
+	/** Browsers look at an element only for the selectors that name it, or one of its classes. */
+	#countKinds(selectors: string): boolean {
+		const kinds = findKinds(selectors);
+		// Lists in brackets count as well.
+		const share = selectors.split(",").length / kinds.length;
+		for (const kind of kinds) {
+			this.#selectors.set(kind, (this.#selectors.get(kind) ?? 0) + share);
+		}
+		return kinds.every((kind) => (this.#selectors.get(kind) ?? 0) <= chapterLimits.selectorsForOneKind);
+	}
+}
+
+/** The selectors of a list without attributes and pseudo-classes. */
+function findKinds(selectors: string): string[] {
+	let plain = selectors.replace(/"[^"]*"|'[^']*'/g, "");
+	for (let depth = 0; depth < 3 && /[([]/.test(plain); depth++) {
+		plain = plain.replace(/\([^()]*\)|\[[^[\]]*\]/g, "");
+	}
+	return plain.split(",").map((selector) => selector.replace(/:+[\w-]+/g, "").trim());
 }
 
 function estimateCost(selectors: string, { siblings, ancestors }: ElementPairs): number {

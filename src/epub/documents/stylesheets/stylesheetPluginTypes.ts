@@ -54,6 +54,7 @@ export interface StylesheetPluginOptions {
 	unsupportedReflowDeclarationRemover: null;
 	urlLoader: { allowRemoteResources: boolean; inline: boolean };
 	userSelectText: null;
+	valueLimit: ElementPairs;
 	vendorUnprefixer: null;
 	vhToPx: { pageHeight: number };
 }

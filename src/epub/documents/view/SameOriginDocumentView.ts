@@ -2,6 +2,7 @@ import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import {
 	ElementBehaviourRegistry,
@@ -155,10 +156,13 @@ export class SameOriginDocumentView extends IframeDocumentView {
 		}
 		if (this.#needsReflowableLayoutFixes) {
 			await this.#transformLoadedDocument(iframe, generation, [new MediaLoadWaiter()]);
-			fitDocumentIntoWidth(
-				getLoadedDocument(iframe),
-				this.processedDocument.getNegativeMarginSelectors() ?? [],
+			await finishUrgentWork(
+				fitDocumentIntoWidth(
+					getLoadedDocument(iframe),
+					this.processedDocument.getNegativeMarginSelectors() ?? [],
+				),
 			);
+			this.#checkNotStale(generation);
 		}
 	}
 
@@ -187,6 +191,10 @@ export class SameOriginDocumentView extends IframeDocumentView {
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors(processors);
 		await transformer.transform(iframe.contentDocument);
+		this.#checkNotStale(generation);
+	}
+
+	#checkNotStale(generation: number): void {
 		if (generation !== this.#generation) {
 			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 		}

@@ -8,6 +8,8 @@ const descriptorRule = /^(?:font-face|page|counter-style|property|font-palette-v
 const propertyName = /^[-\w]+$/;
 // Rules deeper than this are copied as text, so that no stylesheet can exhaust the stack.
 const maxDepth = 50;
+// Browsers crash at some thousand brackets inside each other. What has more than these is dropped.
+const maxBrackets = 50;
 
 const closings: Partial<Record<CssToken["kind"], string>> = { "{": "}", "(": ")", "[": "]", function: ")" };
 
@@ -43,6 +45,8 @@ class CssParser {
 	#missingBrackets = "";
 	/** Where the current rule or declaration may begin. */
 	#itemStart = 0;
+	/** Where brackets were nested too deep last. */
+	#tooDeep = -1;
 
 	constructor(css: string) {
 		this.#tokenizer = new CssTokenizer(css);
@@ -125,8 +129,10 @@ class CssParser {
 		} else if (descriptorRule.test(name)) {
 			rule = { kind: "descriptors", name, prelude, declarations: this.readDeclarations(true) };
 		} else {
+			const start = this.#itemStart;
 			this.#itemStart = this.#skipBrackets("}");
-			rule = { kind: "unknown", text: this.#tokenizer.text.slice(keyword?.start, this.#itemStart) };
+			const text = this.#tooDeep < start ? this.#tokenizer.text.slice(keyword?.start, this.#itemStart) : "";
+			rule = { kind: "unknown", text };
 		}
 		// The texts that leave the worker are Unicode, whatever the stylesheet was written in.
 		return valid && name !== "charset" ? rule : null;
@@ -143,7 +149,7 @@ class CssParser {
 			const isStatementEnd = isStatementAllowed && token?.kind === "semicolon";
 			if (!token || token.kind === "{" || isStatementEnd || (token.kind === "}" && depth > 0)) {
 				const text = start < 0 ? "" : this.#tokenizer.text.slice(start, end);
-				const valid = isClean && !this.#hasBadToken(from, token?.start);
+				const valid = isClean && this.#tooDeep < from && !this.#hasBadToken(from, token?.start);
 				if (!token) {
 					this.#missingBrackets += isStatementAllowed ? ";" : "";
 				}
@@ -167,7 +173,7 @@ class CssParser {
 		const from = this.#itemStart;
 		const first = this.#tokenizer.peek();
 		const start = first?.start ?? 0;
-		const name = first?.kind === "ident" ? text.slice(start, first.end) : "";
+		const name = first?.kind === "ident" ? first.value : "";
 		const isCustom = name.startsWith("--");
 		let position = 0;
 		let valueStart = -1;
@@ -191,7 +197,7 @@ class CssParser {
 			if (token.kind === "{" && !isCustom) {
 				// A rule inside the rule: it ends without a semicolon.
 				this.#itemStart = end;
-				const valid = isClean && !this.#hasBadToken(from, start);
+				const valid = isClean && this.#tooDeep < from && !this.#hasBadToken(from, start);
 				return valid ? createText(text.slice(start, end)) : null;
 			}
 			if (position === 1 && token.kind === "colon") {
@@ -206,7 +212,7 @@ class CssParser {
 			}
 			position++;
 		}
-		if (!isClean || this.#hasBadToken(from, this.#tokenizer.peek()?.start)) {
+		if (!isClean || this.#tooDeep >= from || this.#hasBadToken(from, this.#tokenizer.peek()?.start)) {
 			return null;
 		}
 		if (valueStart < 0 || !propertyName.test(name)) {
@@ -233,6 +239,7 @@ class CssParser {
 			const inner = closings[token.kind];
 			if (inner) {
 				open.push(inner);
+				this.#tooDeep = open.length > maxBrackets ? token.start : this.#tooDeep;
 			} else if (token.kind === open[open.length - 1]) {
 				open.pop();
 				if (open.length === 0) {

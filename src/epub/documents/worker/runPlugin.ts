@@ -32,6 +32,7 @@ import { selectorLimit } from "./plugins/selectorLimit.ts";
 import { textAlign } from "./plugins/textAlign.ts";
 import { unsupportedReflowDeclarationRemover } from "./plugins/unsupportedReflowDeclarationRemover.ts";
 import { urlLoader } from "./plugins/urlLoader.ts";
+import { valueLimit } from "./plugins/valueLimit.ts";
 import { vendorUnprefixer } from "./plugins/vendorUnprefixer.ts";
 import { vhToPx } from "./plugins/vhToPx.ts";
 import type { StylesheetPlugin } from "./StylesheetPlugin.ts";
@@ -61,6 +62,7 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	unsupportedReflowDeclarationRemover,
 	urlLoader,
 	userSelectText,
+	valueLimit,
 	vendorUnprefixer,
 	vhToPx,
 };

@@ -1,6 +1,8 @@
 import {
+	childNodesOf,
 	findAllInDocument,
 	getAttribute,
+	isElement,
 	localNameOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
@@ -18,11 +20,19 @@ import {
 import { SelectorBudget } from "../../documents/stylesheets/SelectorBudget.ts";
 import {
 	type DisplayRule,
+	type HidingProperty,
 	hiddenAttributeRule,
-	isDisplayed,
 	isMediaShown,
+	isShownBy,
 	readDisplayRules,
 } from "./displayRules.ts";
+
+export interface HiddenElements {
+	/** Without the elements inside them, which can't be displayed either. */
+	readonly undisplayed: ReadonlySet<Element>;
+	/** Each for itself: an element inside them may be visible again. */
+	readonly invisible: ReadonlySet<Element>;
+}
 
 /** Knows what the styles of a publication's documents take off their pages, without laying them out. */
 export class DisplayStyles {
@@ -34,26 +44,43 @@ export class DisplayStyles {
 		this.#provider = provider;
 	}
 
-	/** Without the elements inside them. */
-	async findUndisplayed(document: Document, documentUrl: URL): Promise<Element[]> {
+	async findHiddenElements(document: Document, documentUrl: URL): Promise<HiddenElements> {
 		const work = new BackgroundWork();
 		const bookRules = await this.#fetchDocumentRules(document, documentUrl);
-		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))];
-		const candidates = new Set(findAllInDocument(document, "[style*=display]"));
-		for (const rule of rules) {
-			for (const element of rule.isDisplayed ? [] : findAllInDocument(document, rule.selector)) {
-				candidates.add(element);
+		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))]
+			.reverse()
+			.sort((rule, other) => other.weight - rule.weight);
+		const styled = findAllInDocument(document, "[style*=display], [style*=visibility]");
+		const findHiddenBy = async (property: HidingProperty): Promise<Set<Element>> => {
+			const found = new Set(styled);
+			for (const rule of rules) {
+				if (rule.property === property && !rule.isShown) {
+					for (const element of findAllInDocument(document, rule.selector)) {
+						found.add(element);
+					}
+					await work.rest();
+				}
+			}
+			for (const element of found) {
+				if (isShownBy(property, element, rules) !== false) {
+					found.delete(element);
+				}
+				await work.rest();
+			}
+			return found;
+		};
+		const undisplayed = await findHiddenBy("display");
+		const invisible = await findHiddenBy("visibility");
+		// Those that are added have their turn, too.
+		for (const element of invisible) {
+			for (const child of childNodesOf(element)) {
+				if (isElement(child) && !isShownBy("visibility", child, rules)) {
+					invisible.add(child);
+				}
 			}
 			await work.rest();
 		}
-		const undisplayed: Element[] = [];
-		for (const element of candidates) {
-			if (!isDisplayed(element, rules)) {
-				undisplayed.push(element);
-			}
-			await work.rest();
-		}
-		return undisplayed;
+		return { invisible, undisplayed };
 	}
 
 	/** In the order of the document. */

@@ -127,8 +127,8 @@ export class EpubContentBlockTree implements IContentBlockTree {
 
 	async #createTextLayout(): Promise<EpubTextLayout> {
 		const url = this.#readerDocument.getSourceContentDocument().getContentUrl();
-		const undisplayed = await this.#displayStyles.findUndisplayed(this.#sourceDocument, url);
-		return new EpubTextLayout(this.#sourceDocument, this.#headers, undisplayed);
+		const hidden = await this.#displayStyles.findHiddenElements(this.#sourceDocument, url);
+		return new EpubTextLayout(this.#sourceDocument, this.#headers, hidden);
 	}
 
 	/** The nearest end of the content for places around it, such as those of a block that is the whole body. */

@@ -20,6 +20,7 @@ import { inlineElements } from "../../documents/dom/inlineElements.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { noTypeIndex } from "./blockElements.ts";
 import type { ContentBlockHeader } from "./contentBlockHeaders.ts";
+import type { HiddenElements } from "./DisplayStyles.ts";
 import { findNode, walkNodes } from "./nodePaths.ts";
 
 /** Words with readings are part of the text. */
@@ -36,8 +37,8 @@ const kindsByName: ReadonlyMap<string, ElementKind> = new Map([
 	["rt", "READING"],
 	// Words without readings stand in such elements, too, but seldom.
 	["ruby", "WORD"],
-	// What these hold is there for programs, or for readers without a better one.
-	..."rp annotation annotation-xml canvas case datalist defs desc iframe metadata noembed noframes template"
+	// What these hold is there for programs, for readers without a better one, or for its width.
+	..."rp annotation annotation-xml canvas case datalist defs desc iframe metadata mphantom noembed noframes template"
 		.split(" ")
 		.map((name) => [name, "HIDDEN"] as const),
 ]);
@@ -55,25 +56,31 @@ export class EpubTextLayout implements ITextLayout {
 	readonly #headers: readonly ContentBlockHeader[];
 	/** Filled with all elements inside them as these are met. */
 	readonly #kinds = new Map<Element, ElementKind>();
+	readonly #invisible: ReadonlySet<Element>;
 	readonly #isPlain: boolean;
 
-	/** Takes the elements that the document's styles don't display. */
-	constructor(document: Document, headers: readonly ContentBlockHeader[], undisplayed: Iterable<Element>) {
+	/** Takes the elements that the document's styles hide. */
+	constructor(
+		document: Document,
+		headers: readonly ContentBlockHeader[],
+		{ invisible, undisplayed }: HiddenElements,
+	) {
 		this.#document = document;
 		this.#headers = headers;
+		this.#invisible = invisible;
 		for (const element of findAllInDocument(document, kindSelector)) {
 			this.#kinds.set(element, kindsByName.get(localNameOf(element)) ?? null);
 		}
 		for (const element of undisplayed) {
 			this.#kinds.set(element, "HIDDEN");
 		}
-		this.#isPlain = this.#kinds.size === 0;
+		this.#isPlain = this.#kinds.size + invisible.size === 0;
 	}
 
 	describe(block: IContentBlock): BlockTextLayout {
 		const header = this.#headers[block.getId()];
 		if (header?.blockClass !== ContentBlockClass.TEXT) {
-			const isHidden = header && this.#getKind(findNode(this.#document, header.pathStart)) === "HIDDEN";
+			const isHidden = header && this.#getOwnKind(findNode(this.#document, header.pathStart)) === "HIDDEN";
 			const end = block.getTextContent().length;
 			return { asides: isHidden ? [{ kind: "HIDDEN", start: 0, end }] : [], isContinuation: false };
 		}
@@ -106,11 +113,16 @@ export class EpubTextLayout implements ITextLayout {
 		if (first && last) {
 			walkNodes(first, pathStart, last, (node) => {
 				if (isText(node) && node.data) {
-					readText(node.data, this.#getKind(parentOf(node)));
+					readText(node.data, this.#getOwnKind(parentOf(node)));
 				}
 			});
 		}
 		return { asides, wordsWithReadings };
+	}
+
+	/** Of what stands right in the element, or of a picture. */
+	#getOwnKind(node: Node | null): ElementKind {
+		return isElement(node) && this.#invisible.has(node) ? "HIDDEN" : this.#getKind(node);
 	}
 
 	/** What is hidden stays so inside a reading, and readings in what is hidden are so too. */

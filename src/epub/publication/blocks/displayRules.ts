@@ -1,9 +1,13 @@
 import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
+import { hasDeepBrackets } from "../../../core/xml/hasDeepBrackets.ts";
 
-/** Whether what a selector finds is displayed. */
+export type HidingProperty = "display" | "visibility";
+
+/** Whether the property leaves what a selector finds on the page. */
 export interface DisplayRule {
+	readonly property: HidingProperty;
 	readonly selector: string;
-	readonly isDisplayed: boolean;
+	readonly isShown: boolean;
 	/** The heaviest rule of an element holds and, of equal ones, the last. */
 	readonly weight: number;
 }
@@ -11,9 +15,20 @@ export interface DisplayRule {
 const weights = { browser: -1, id: 1e6, class: 1e3, type: 1, attribute: 1e9, important: 1e10 };
 
 export const hiddenAttributeRule: DisplayRule = {
+	property: "display",
 	selector: "[hidden]",
-	isDisplayed: false,
+	isShown: false,
 	weight: weights.browser,
+};
+
+const hidingValues: Readonly<Record<HidingProperty, RegExp>> = {
+	display: /^none$/i,
+	visibility: /^(?:hidden|collapse)$/i,
+};
+
+const ownStyles: Readonly<Record<HidingProperty, RegExp>> = {
+	display: /(?:^|;)\s*display\s*:\s*([\w-]+)\s*(!\s*important)?/i,
+	visibility: /(?:^|;)\s*visibility\s*:\s*([\w-]+)\s*(!\s*important)?/i,
 };
 
 /** In their order. Those that the stylesheet imports are asked for. */
@@ -21,7 +36,7 @@ export async function readDisplayRules(
 	css: string,
 	fetchImport: (href: string) => Promise<DisplayRule[]>,
 ): Promise<DisplayRule[]> {
-	if (!/display\s*:|@import/i.test(css)) {
+	if (!/(?:display|visibility)\s*:|@import/i.test(css) || hasDeepBrackets(css)) {
 		return [];
 	}
 	// A document that is never shown loads nothing and applies no policy.
@@ -40,15 +55,25 @@ export function isMediaShown(media: string | null | undefined): boolean {
 	return !media || window.matchMedia(media).matches;
 }
 
-/** By the rules and the element's own style. */
-export function isDisplayed(element: Element, rules: readonly DisplayRule[]): boolean {
-	const [, own, important] =
-		/(?:^|;)\s*display\s*:\s*([\w-]+)\s*(!\s*important)?/i.exec(getAttribute(element, "style") ?? "") ?? [];
+/**
+ * By the rules, of which those that hold against others come first, and the element's own style. Null when neither says
+ * anything.
+ */
+export function isShownBy(
+	property: HidingProperty,
+	element: Element,
+	rules: readonly DisplayRule[],
+): boolean | null {
+	const [, own, important] = ownStyles[property].exec(getAttribute(element, "style") ?? "") ?? [];
 	let weight = own ? weights.attribute + (important ? weights.important : 0) : Number.NEGATIVE_INFINITY;
-	let isShown = own?.toLowerCase() !== "none";
+	let isShown = own ? !hidingValues[property].test(own) : null;
 	for (const rule of rules) {
-		if (rule.weight >= weight && Element.prototype.matches.call(element, rule.selector)) {
-			({ weight, isDisplayed: isShown } = rule);
+		if (
+			rule.property === property &&
+			rule.weight > weight &&
+			Element.prototype.matches.call(element, rule.selector)
+		) {
+			({ weight, isShown } = rule);
 		}
 	}
 	return isShown;
@@ -68,16 +93,16 @@ function* walkRules(rules: CSSRuleList | undefined): Generator<CSSStyleRule | CS
 }
 
 function readStyleRule({ selectorText, style }: CSSStyleRule): DisplayRule[] {
-	const display = style.getPropertyValue("display");
-	if (!display) {
-		return [];
-	}
-	const importance = style.getPropertyPriority("display") ? weights.important : 0;
-	return splitSelectors(selectorText).map((selector) => ({
-		selector,
-		isDisplayed: display !== "none",
-		weight: importance + getSpecificity(selector),
-	}));
+	return (["display", "visibility"] as const).flatMap((property) => {
+		const value = style.getPropertyValue(property);
+		const importance = style.getPropertyPriority(property) ? weights.important : 0;
+		return (value ? splitSelectors(selectorText) : []).map((selector) => ({
+			property,
+			selector,
+			isShown: !hidingValues[property].test(value),
+			weight: importance + getSpecificity(selector),
+		}));
+	});
 }
 
 /** Only those that can be asked for, with any namespace in place of declared ones. */

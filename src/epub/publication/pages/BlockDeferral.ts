@@ -1,6 +1,7 @@
 import {
 	childNodesOf,
 	createFragment,
+	findAll,
 	firstChildOf,
 	insertNode,
 	isElement,
@@ -18,6 +19,12 @@ export const hiddenValue = "hidden";
 const divisibleElements = new Set(
 	"article aside blockquote body center div dl li main ol p pre section ul".split(" "),
 );
+
+/** What elements cost beside their text. */
+const lettersInElement = 10;
+/** Frames and players hold documents of their own. */
+const heavyElements = "audio, iframe, video";
+const lettersInHeavyElement = 500;
 
 interface DeferredElement {
 	readonly kind: "element";
@@ -67,7 +74,7 @@ export class BlockDeferral {
 	}
 
 	visit(element: Element): void {
-		const length = textLengthOf(element);
+		const length = contentLengthOf(element);
 		if (this.#room <= 0) {
 			this.#defer(element, length);
 		} else if (length <= Math.max(this.#room, this.#longest)) {
@@ -117,8 +124,12 @@ export class BlockDeferral {
 	}
 }
 
-export function textLengthOf(node: Node): number {
-	return textContentOf(node)?.length ?? 0;
+/** What it costs to lay the element out, in letters. */
+export function contentLengthOf(element: Element): number {
+	const elementCount = findAll(element, "*").length + 1;
+	const heavyCount = elementCount > 1 ? findAll(element, heavyElements).length : 0;
+	const textLength = textContentOf(element)?.length ?? 0;
+	return textLength + elementCount * lettersInElement + heavyCount * lettersInHeavyElement;
 }
 
 function hasInk({ data }: Text): boolean {

@@ -24,10 +24,10 @@ import { computedStyleOf, readPixels } from "../../documents/layout/elementStyle
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import {
 	BlockDeferral,
+	contentLengthOf,
 	type DeferredBlock,
 	deferredAttribute,
 	hiddenValue,
-	textLengthOf,
 } from "./BlockDeferral.ts";
 import { findIndivisible } from "./findIndivisible.ts";
 
@@ -94,7 +94,7 @@ export class DeferredContent implements IReflowContinuation {
 		if (!contentRoot || !head) {
 			return;
 		}
-		this.#wholeLength = textLengthOf(contentRoot);
+		this.#wholeLength = contentLengthOf(contentRoot);
 		if (this.#wholeLength < stretchLength) {
 			return;
 		}
@@ -192,8 +192,8 @@ export class DeferredContent implements IReflowContinuation {
 		return isBegun(next) ? next.node : previousSiblingOf(next.node);
 	}
 
-	layOutMore(): boolean {
-		return this.#layOutMore(this.#stretchLength);
+	layOutMore(stretches = 1): boolean {
+		return this.#layOutMore(this.#stretchLength * stretches);
 	}
 
 	#layOutMore(length: number): boolean {

@@ -1,6 +1,7 @@
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { finishUrgentWork, finishWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
 import {
 	EpubFormatAdapterError,
@@ -40,7 +41,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			processedDocument.getNegativeMarginSelectors() ?? [],
-			(elements) => this.#reportMitigation(fitIntoWidth(elements, { isDeferred })),
+			(elements) => this.#reportMitigation(finishWork(fitIntoWidth(elements, { isDeferred }))),
 		);
 	}
 
@@ -103,9 +104,9 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		await this.#transform(iframe, generation, new MediaLoadWaiter());
 		deferredContent.layOutWideWords();
 		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
-		this.#reportMitigation(
-			fitDocumentIntoWidth(this.#getDocument(iframe, generation), selectors, { isDeferred }),
-		);
+		const chapter = this.#getDocument(iframe, generation);
+		this.#reportMitigation(await finishUrgentWork(fitDocumentIntoWidth(chapter, selectors, { isDeferred })));
+		this.#getDocument(iframe, generation);
 		deferredContent.hideMeasured();
 	}
 

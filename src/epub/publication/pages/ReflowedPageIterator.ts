@@ -107,6 +107,11 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		return !this.#destroyed && (this.#nextIndex < this.#pages.length || this.#canCut());
 	}
 
+	prepareNext(): boolean {
+		const isCut = this.#nextIndex < this.#pages.length;
+		return isCut || !this.#remaining || this.#engine.readOn(this.#remaining);
+	}
+
 	/** The iterator destroys its pages with itself. */
 	next(): EpubReflowedRenderableDocument | null {
 		if (!this.hasNext()) {

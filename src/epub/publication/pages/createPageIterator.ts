@@ -34,7 +34,8 @@ export async function createPageIterator(
 	const host = createHiddenHost(context);
 	try {
 		renderable.renderTo(host);
-		await waitForRendering(renderable);
+		// Once cancelled, the frame must not go on loading: its book may be closed, and its pictures gone.
+		await Promise.race([waitForRendering(renderable), context.whenCanceled]);
 		const iframe = renderable.getIframeElement();
 		if (!iframe || context.isCanceled()) {
 			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);

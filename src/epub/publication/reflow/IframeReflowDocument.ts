@@ -40,8 +40,8 @@ export class IframeReflowDocument implements IReflowDocument {
 		return this.#continuation?.getLastNode() ?? null;
 	}
 
-	layOutMore(): boolean {
-		return this.#continuation?.layOutMore() ?? false;
+	layOutMore(stretches?: number): boolean {
+		return this.#continuation?.layOutMore(stretches) ?? false;
 	}
 
 	getCountingSelector(): string | null {

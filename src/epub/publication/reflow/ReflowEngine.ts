@@ -21,6 +21,15 @@ const engineOptions: ReflowEngineOptions = {
 	forceCachedRfElement: false,
 };
 
+const readingStepMs = 100;
+
+interface OpenPage {
+	/** Null until everything is laid out that the page takes. */
+	state: ReflowRunState | null;
+	/** What it gets when it takes more. It is read anew each time, so it gets more each time. */
+	stretches: number;
+}
+
 /**
  * Cuts a chapter into pages, one page from its front per run. The chapter is laid out in a frame as large as a
  * page; a run reads that layout down to the frame's bottom, chooses where the page ends, and cuts there. What
@@ -28,9 +37,25 @@ const engineOptions: ReflowEngineOptions = {
  */
 export class ReflowEngine {
 	readonly #config: ReflowEngineConfig;
+	readonly #openPages = new WeakMap<IReflowDocument, OpenPage>();
 
 	constructor(plugins: readonly IReflowPlugin[]) {
 		this.#config = new ReflowEngineConfig(plugins, engineOptions);
+	}
+
+	/**
+	 * Lays out and reads what the next page takes, for a moment at most. Answers whether the page only has to be cut, which
+	 * must then follow at once: one of thousands of tiny boxes takes long.
+	 */
+	readOn(document: IReflowDocument): boolean {
+		const end = performance.now() + readingStepMs;
+		while (!document.isEmpty() && !this.#readNext(document)) {
+			if (performance.now() > end) {
+				this.#forgetLayout(document);
+				return false;
+			}
+		}
+		return true;
 	}
 
 	/** Takes the next page out of the document; null when nothing is left. */
@@ -38,6 +63,34 @@ export class ReflowEngine {
 		if (document.isEmpty()) {
 			return null;
 		}
+		try {
+			let result: ReflowResult | null = null;
+			while (!result) {
+				const state = this.#readNext(document);
+				if (state) {
+					this.#openPages.delete(document);
+					result = this.#cutPage(document, state);
+				}
+			}
+			return result;
+		} finally {
+			this.#forgetLayout(document);
+		}
+	}
+
+	/** Null when there is more now, so that the page has to be read again. */
+	#readNext(document: IReflowDocument): ReflowRunState | null {
+		const page = this.#openPages.get(document) ?? { state: null, stretches: 1 };
+		this.#openPages.set(document, page);
+		if (!page.state) {
+			const state = this.#readPage(document);
+			page.state = !state.isDone() && document.layOutMore(page.stretches) ? null : state;
+			page.stretches *= 2;
+		}
+		return page.state;
+	}
+
+	#readPage(document: IReflowDocument): ReflowRunState {
 		document.mount();
 		const root = document.getContentRootElement();
 		if (!root) {
@@ -46,21 +99,6 @@ export class ReflowEngine {
 		if (!isHtmlElement(root)) {
 			throw new ReflowEngineError(ReflowEngineErrorType.ROOT_IS_NO_HTML_ELEMENT);
 		}
-		try {
-			let result: ReflowResult | null = null;
-			while (!result) {
-				const state = this.#readPage(document, root);
-				const needsMore = !state.isDone() && document.layOutMore();
-				result = needsMore ? null : this.#cutPage(document, state);
-			}
-			return result;
-		} finally {
-			releaseMeasuringRange(root.ownerDocument);
-			this.#config.forgetStyles();
-		}
-	}
-
-	#readPage(document: IReflowDocument, root: HTMLElement): ReflowRunState {
 		const state = new ReflowRunState();
 		const builder = new ScopeTreeBuilder(
 			this.#config,
@@ -71,6 +109,14 @@ export class ReflowEngine {
 		);
 		walkNodes(builder, root, document.getLastNode() ?? root, root);
 		return state;
+	}
+
+	#forgetLayout(document: IReflowDocument): void {
+		const root = document.getContentRootElement();
+		if (root) {
+			releaseMeasuringRange(root.ownerDocument);
+		}
+		this.#config.forgetStyles();
 	}
 
 	/** Null when more had to be laid out for it, so that the page must be read again. */

@@ -19,7 +19,7 @@ const fullWidthTolerancePx = 2;
 const maxObjectInLine = 0.25;
 /** Of a run that does not end, this much is read. */
 const pagesToRead = 3;
-const elementsBetweenChecks = 50;
+const nodesBetweenChecks = 50;
 /** Three pages hold more characters than this. */
 const longText = 1000;
 
@@ -30,7 +30,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 	#run: RangeScope | null = null;
 	#hiddenElement: Element | null = null;
 	#objectInLine: Element | null = null;
-	#inlineElements = 0;
+	#inlineNodes = 0;
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
 	readonly #pageMeasurer: IReflowPageMeasurer;
@@ -99,8 +99,8 @@ export class ScopeTreeBuilder implements NodeVisitor {
 			this.#closeParent(this.#current, childrenWalked);
 		} else if (this.#run) {
 			this.#run.extendTo(element);
-			this.#inlineElements++;
-			if (this.#inlineElements % elementsBetweenChecks === 0) {
+			this.#inlineNodes++;
+			if (this.#inlineNodes % nodesBetweenChecks === 0) {
 				this.#endEndlessRun(boxOf(element).top, this.#run);
 			}
 		}
@@ -115,7 +115,8 @@ export class ScopeTreeBuilder implements NodeVisitor {
 			this.#run ??= new RangeScope(this.#config, this.#current, text);
 			this.#run.extendTo(text);
 			this.#run.hasText = true;
-			if (text.length > longText) {
+			this.#inlineNodes++;
+			if (text.length > longText || this.#inlineNodes % nodesBetweenChecks === 0) {
 				this.#endEndlessRun(topOfEnd(text), this.#run);
 			}
 		}

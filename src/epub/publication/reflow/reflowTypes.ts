@@ -26,8 +26,8 @@ export interface IReflowDocument {
 	getPageMeasurer(): IReflowPageMeasurer;
 	/** Where the layout ends so far; null when it holds all content. */
 	getLastNode(): Node | null;
-	/** A run came to the last node before its page was full. Answers whether there is more now. */
-	layOutMore(): boolean;
+	/** A run came to the last node before its page was full. Answers whether there is more now: so many stretches. */
+	layOutMore(stretches?: number): boolean;
 	/** Finds the elements whose styles count or open quotes; null when there are none. */
 	getCountingSelector(): string | null;
 	/** A run took all that was left as one page: from now on the document is empty. */

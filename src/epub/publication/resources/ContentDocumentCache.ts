@@ -10,6 +10,9 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
+import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
+import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -35,9 +38,11 @@ export class ContentDocumentCache implements IContentDocumentCache {
 	constructor(provider: IResourceProvider) {
 		this.#displayStyles = new DisplayStyles(provider);
 		this.#xhtmlParses = new ParseCache(provider, parseXhtml);
-		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) =>
-			new DomParser().parseXmlString(text, pathRelativeToBaseUrl ?? url),
-		);
+		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) => {
+			const document = new DomParser().parseXmlString(text, pathRelativeToBaseUrl ?? url);
+			limitAttributes(document, text, false);
+			return document;
+		});
 	}
 
 	fetchXhtmlDocument(contentDocument: EpubContentDocument, hold: boolean): Promise<XhtmlParser> {
@@ -103,7 +108,11 @@ export class ContentDocumentCache implements IContentDocumentCache {
 
 function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlParser {
 	const { pathname } = contentDocument.getContentUrl();
-	const parser = new XhtmlParser(text, pathname, isHtmlMediaType(contentDocument.getMediaType()));
+	const parser = new XhtmlParser(
+		limitPlayers(text),
+		pathname,
+		isHtmlMediaType(contentDocument.getMediaType()),
+	);
 	const document = parser.getDocument();
 	if (!document) {
 		const error = parser.getParserError();
@@ -113,6 +122,8 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 			(errorRoot && textContentOf(errorRoot)) ?? "",
 		);
 	}
+	limitAttributes(document, text, parser.isHtmlDocument());
 	dropEmptyRuns(document);
+	dropEndlessMarks(document);
 	return parser;
 }

@@ -2,6 +2,7 @@ import type { EpubContentDocument } from "../../../containers/epub/EpubContentDo
 import { ExpiringLruCache } from "../../../core/collections/ExpiringLruCache.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import type { IResourceMetadata, IResourceProvider } from "../../../core/io/resource.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { EpubFormatAdapterError } from "../../documents/EpubFormatAdapterError.ts";
 
 export type ParseText<Result> = (
@@ -39,7 +40,12 @@ export class ParseCache<Result> {
 			return cached;
 		}
 		const text = this.#fetchText(contentDocument);
-		const result = text.then(([body, metadata]) => this.#parse(body, contentDocument, metadata));
+		const result = text.then(async ([body, metadata]) => {
+			const start = performance.now();
+			const parsed = this.#parse(body, contentDocument, metadata);
+			await restAfterLongWork(start);
+			return parsed;
+		});
 		if (hold) {
 			this.#parses.holdAndSet(contentDocument, result, 0);
 		} else {

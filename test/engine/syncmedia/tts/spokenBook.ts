@@ -68,6 +68,7 @@ export function createTree(
 			getBlockClass: () => (isImage ? "MEDIA" : text ? "TEXT" : "CONTAINER"),
 			getBlockType: () => (isImage ? "IMAGE" : text ? "PARAGRAPH" : "GENERIC"),
 			getChildren: () => childBlocks,
+			getContentBlockTree: () => tree,
 			getContentLocation: (start = 0, length = text.length - start) =>
 				createLocation(readerDocument, blocks, id, start, start + length),
 			getId: () => id,
@@ -79,12 +80,13 @@ export function createTree(
 		return block;
 	};
 	const topBlocks = parts.map(create);
-	return {
+	const tree = {
 		fetchTextLayout: async () => textLayout,
 		getContentBlockById: (id: number) => blocks[id] ?? null,
 		getContentBlocks: () => topBlocks,
 		getReaderDocument: () => readerDocument,
 	} as unknown as IContentBlockTree;
+	return tree;
 }
 
 /** What stands in braces is the reading of the word before it. */

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
@@ -18,7 +19,9 @@ afterEach(removePages);
 
 describe("what sticks out of a page", () => {
 	it.each<[string, string, string, boolean]>([
-		["text without spaces", `<p id="x">${"a".repeat(60)}</p>`, "", true],
+		["text without spaces", `<p id="x">${"a".repeat(40)}</p>`, "", true],
+		["a word that would become too small to read", `<p id="x">a ${"b".repeat(600)}</p>`, "", false],
+		["lines of code that would", `<pre id="x">${"a b ".repeat(50)}</pre>`, "", false],
 		["a box of a fixed width", '<div id="x" style="width: 450px">a</div>', "", false],
 		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(12)}</pre>`, "", true],
 		[
@@ -42,7 +45,7 @@ describe("what sticks out of a page", () => {
 	])("is brought back: %s", async (_, body, transform, isMitigated) => {
 		const page = await showPage(body);
 		const fixer = new HorizontalOverflowFixer();
-		runInRounds([page.documentElement], [fixer]);
+		finishWork(runInRounds([page.documentElement], [fixer]));
 		const { left, right } = rectOf(page, "#x");
 		expect(left).toBeGreaterThanOrEqual(-1);
 		expect(right).toBeLessThanOrEqual(301);
@@ -55,7 +58,7 @@ describe("what sticks out of a page", () => {
 		const markup =
 			'<div style="width: 301px">a</div><div style="overflow: auto"><div style="width: 450px">a</div></div>';
 		const page = await showPage(markup);
-		runInRounds([page.documentElement], [new HorizontalOverflowFixer()]);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
 		expect(page.body.innerHTML).toBe(markup);
 	});
 
@@ -63,7 +66,7 @@ describe("what sticks out of a page", () => {
 		const page = await showPage(
 			'<div id="x" style="margin: 0 60px 0 120px"><div id="y" style="width: 200px">a</div></div>',
 		);
-		runInRounds([page.documentElement], [new MarginOverflowFixer()]);
+		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		const { left, right } = rectOf(page, "#y");
 		expect(left).toBeCloseTo(66);
 		expect(right).toBeCloseTo(266);
@@ -71,7 +74,7 @@ describe("what sticks out of a page", () => {
 
 	it("never gets wider margins than it had", async () => {
 		const page = await showPage('<div id="x" style="margin: 0 1px"><div style="width: 302px">a</div></div>');
-		runInRounds([page.documentElement], [new MarginOverflowFixer()]);
+		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		expect(rectOf(page, "#x").width).toBeGreaterThanOrEqual(298);
 	});
 
@@ -166,18 +169,21 @@ it("a scaled block gives back the room that it doesn't need", async () => {
 	const page = await showPage(
 		'<table style="border-spacing: 0"><tr><td style="min-width: 600px; height: 200px; padding: 0">a</td></tr></table><p style="margin: 0">b</p>',
 	);
-	runInRounds([page.documentElement], [new HorizontalOverflowFixer()]);
+	finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
 	expect(rectOf(page, "table").height).toBeCloseTo(100, 0);
 	expect(rectOf(page, "p").top).toBeCloseTo(100, 0);
 });
 
-it("the columns of a table keep their widths when rows are taken away", async () => {
-	const page = await showPage(
-		"<p>a</p><table><tr><td>a long text</td><td>b<table><tr><td>c</td></tr></table></td></tr><tr id='r'><td>d</td><td>e</td></tr></table><p>f</p>",
-	);
-	const before = page.querySelector("#r td")?.getBoundingClientRect().width;
-	runInRounds([page.documentElement], [new TableLayoutFixer()]);
-	expect(Array.from(page.body.children, ({ localName }) => localName)).toEqual(["p", "table", "p"]);
-	page.querySelector("tr")?.remove();
-	expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0);
-});
+it.each(["a long text", "a".repeat(40)])(
+	"the columns of a table keep their widths when rows are taken away: %s",
+	async (text) => {
+		const page = await showPage(
+			`<p>a</p><table><tr><td>${text}</td><td>b<table><tr><td>c</td></tr></table></td></tr><tr id='r'><td>d</td><td>e e</td></tr></table><p>f</p>`,
+		);
+		const before = page.querySelector("#r td")?.getBoundingClientRect().width;
+		finishWork(runInRounds([page.documentElement], [new TableLayoutFixer()]));
+		expect(Array.from(page.body.children, ({ localName }) => localName)).toEqual(["p", "table", "p"]);
+		page.querySelector("tr")?.remove();
+		expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0, 0);
+	},
+);

@@ -1,13 +1,16 @@
 import { beforeAll, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { dropEmptyRuns } from "../../../../src/epub/documents/preparation/dropEmptyRuns.ts";
+import { dropEndlessMarks } from "../../../../src/epub/documents/preparation/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../src/epub/documents/preparation/ElementPairCounter.ts";
+import { limitAttributes } from "../../../../src/epub/documents/preparation/limitAttributes.ts";
 import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
 import {
 	limitDrawingMarkup,
 	limitDrawingUrl,
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
+import { limitPlayers } from "../../../../src/epub/documents/preparation/limitPlayers.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 
 beforeAll(() => {
@@ -149,7 +152,7 @@ it("thousands of empty elements in a row are cut short", () => {
 	};
 	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(1000);
 	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(2000);
-	for (const useful of ["<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
+	for (const useful of ["a<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
 		expect(countAfter(useful.repeat(11_000))).toBe(
 			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
 		);
@@ -163,6 +166,35 @@ it("rows of formulas end somewhere", () => {
 	dropEmptyRuns(document);
 	const lengths = Array.from(document.querySelectorAll("math"), (row) => row.childElementCount);
 	expect(lengths).toEqual([1000, 900, 1000, 900]);
+});
+
+it("elements keep the first of their attributes, and their place", () => {
+	const names = Array.from({ length: 1000 }, (_, index) => `a${index}="1"`).join(" ");
+	for (const isHtml of [true, false]) {
+		const text = `<html xmlns="http://www.w3.org/1999/xhtml" ${names}><body><p ${names}>a<b/></p></body></html>`;
+		const document = parse(text, isHtml ? "text/html" : "application/xhtml+xml");
+		limitAttributes(document, text, isHtml);
+		const counts = Array.from(
+			document.querySelectorAll("html, body > p"),
+			({ attributes }) => attributes.length,
+		);
+		expect(counts).toEqual([200, 200]);
+		expect(document.querySelector("p")?.childNodes.length).toBe(2);
+	}
+});
+
+it("a letter has no endless row of marks", () => {
+	const document = parse(`<p>e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(1100)}b</p>`);
+	dropEndlessMarks(document);
+	expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(500)}b`);
+});
+
+it("a chapter with too many players or frames has none", () => {
+	const honest = `${'<audio src="a.mp3"></audio>'.repeat(400)}<iframe></iframe>`;
+	expect(limitPlayers(honest)).toBe(honest);
+	expect(limitPlayers("<h:video a=''>x</h:video><IFRAME/>".repeat(60))).toBe(
+		"<h:span a=''>x</h:span><span/>".repeat(60),
+	);
 });
 
 it("selectors have as much to search as there are elements around and before others", () => {

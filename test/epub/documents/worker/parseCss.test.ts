@@ -44,6 +44,22 @@ describe("a stylesheet", () => {
 		});
 	});
 
+	it("drops what has too many brackets inside each other, and no more", () => {
+		const nest = (opening: string, inner: string) => {
+			const closing = opening.endsWith("{") ? "}" : ")";
+			return opening.repeat(100) + inner + closing.repeat(100);
+		};
+		const value = nest("var(--a,", "b");
+		const selector = nest(":is(", "b");
+		const rules = [
+			`a{b:${value};c:d}`,
+			`${selector}{b:c}`,
+			`@media ${nest("(", "b")}{a{b:c}}`,
+			`@x{a{b:${value}}}`,
+		];
+		expect(rewrite(`${rules.join("")}e{f:g;${nest("&{", "b:c")}}`).trim()).toBe("a {c: d}  e {f: g}");
+	});
+
 	it("survives rules that are nested without end", () => {
 		expect(parseStylesheet("@media x{".repeat(50_000))).toHaveLength(1);
 	});

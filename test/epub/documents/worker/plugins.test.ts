@@ -57,6 +57,8 @@ async function run<Name extends StylesheetPluginName>(
 }
 
 describe("plugins that rewrite declarations and selectors", () => {
+	const counters = "counter(a) ".repeat(30).trim();
+	const picture = `url("data:image/png;base64,${"A".repeat(2000)}")`;
 	const palette = {
 		accent: "#00f",
 		backgroundDark: "#222",
@@ -189,6 +191,31 @@ describe("plugins that rewrite declarations and selectors", () => {
 			{ elements: 5000, lines: 5000 },
 			":root{--a:.001}a{stroke-dasharray:var(--a);filter:url(b.svg#c);b:c}a{&{filter:blur(99px)}b:c}",
 			":root {--a: .001} a {b: c} a {b: c}",
+		],
+		[
+			"selectorLimit",
+			{ siblings: 0, ancestors: 0 },
+			Array.from({ length: 600 }, (_, index) => `p:not(.a${index}){}.a${index} q{}`).join("") +
+				"p{c:d}p q{c:d}",
+			"p q {c: d}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			`a{content:counter(a) '. '}a{content:${picture}}b{c\\6fntent:${counters}}c{&:before{content:${counters}}}`,
+			`a {content: counter(a) '. '} a {content: ${picture}}`,
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			`:root{--a:var(--b) var(--b);--b:${counters.slice(200)};--c:'x'}a{content:var(--a)}b{content:var(--c)}`,
+			`:root {--a: var(--b) var(--b);--b: ${counters.slice(200)};--c: 'x'} b {content: var(--c)}`,
+		],
+		[
+			"valueLimit",
+			{ siblings: 5_000_000, ancestors: 0 },
+			"a{grid-auto-flow:dense}b{grid-template-columns:repeat(500,1px)}c{grid-template-columns:100px 1fr}",
+			"c {grid-template-columns: 100px 1fr}",
 		],
 		[
 			"unsupportedReflowDeclarationRemover",
@@ -344,6 +371,17 @@ describe("fontLoader", () => {
 		);
 		expect(before).toBe(":where(:root) {font-family: Georgia, serif}");
 		expect(result).toEqual({ fontFamilyNames: ["My Font"] });
+	});
+
+	it("names only so many families that the book doesn't hold", async () => {
+		const names = Array.from({ length: 1000 }, (_, index) => `f${index}`);
+		const { css } = await run(
+			"fontLoader",
+			{ inline: false, defaultFontFamily: null, fontSet: null },
+			`@font-face{font-family:f999;src:url(a.otf)}${names.map((name) => `p{font:1em ${name}}`).join("")}`,
+			{ files: { "css/a.otf": "A" } },
+		);
+		expect(css.match(/f\d+(?=\})/g)).toEqual([...names.slice(0, 300), "f999"]);
 	});
 
 	it.each([

@@ -92,9 +92,14 @@ describe("the blocks of a document", () => {
 			"<p class='v'>a</p><p class='v' style='display: block'>b</p><p class='u'>c</p>",
 			"[HIDDEN a] b [HIDDEN c]",
 		],
+		[
+			"<div class='i'><p>a<b>b</b></p><img alt='c'/><p><ruby class='j'>d<rt>e</rt></ruby>f</p></div><p class='i j'>g</p>",
+			"[HIDDEN a][HIDDEN b] [HIDDEN ] *d*[READING e][HIDDEN f] g",
+		],
 	])("read on their page: %s", async (body, expected) => {
 		const style = `@import "gone.css"; @import "a.css"; #z { display: block } .x { display: none } p.x.y { display: block }
-			@media print { .w { display: none } } .v, .w::before { display: none }`;
+			@media print { .w { display: none } } .v, .w::before { display: none }
+			.i { visibility: hidden } .j { visibility: visible }`;
 		const sheet = '@import "b.css"; .u { display: none }';
 		const { engine, readerPublication } = await openBook(
 			writeBook(

@@ -1,4 +1,5 @@
 import { describe, expect, it, onTestFinished } from "vitest";
+import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
 import { DeferredContent, isDeferred } from "../../../../src/epub/publication/pages/DeferredContent.ts";
 import { loadFontsAhead } from "../../../../src/epub/publication/pages/loadFontsAhead.ts";
@@ -26,7 +27,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	let stretches = 0;
 	const onLaidOut = (elements: readonly Element[]) => {
 		stretches++;
-		fitIntoWidth(elements, { isDeferred });
+		finishWork(fitIntoWidth(elements, { isDeferred }));
 	};
 	const content = new DeferredContent(chapter.documentElement, [".hanging"], onLaidOut, stretchLength);
 	const written = new XMLSerializer().serializeToString(chapter);
@@ -35,7 +36,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	if (root) {
 		content.attachTo(root);
 		content.layOutWideWords();
-		fitIntoWidth([root], { isDeferred });
+		finishWork(fitIntoWidth([root], { isDeferred }));
 		content.hideMeasured();
 	}
 	const engine = new ReflowEngineProvider().getReflowEngine();

@@ -4,6 +4,7 @@ import type { DocumentResources } from "../DocumentResources.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { readFontSet, toDeclarations } from "./fontSet.ts";
+import { limitFontFamilies } from "./limitFontFamilies.ts";
 
 // Formats from before the common ones, listed by many books and read by no web view.
 const oldFormat = /\.(?:eot|svg)(?:[?#]|$)|format\(\s*["']?(?:embedded-opentype|svg)/i;
@@ -29,6 +30,10 @@ export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options
 			// Without a source the rule would hide a font of that name on the device.
 			rule.declarations = source ? [...rule.declarations.filter(({ name }) => name !== "src"), source] : [];
 		}),
+	);
+	limitFontFamilies(
+		styles,
+		faces.map(({ rule }) => getFamilyName(rule)),
 	);
 	const fontSet = readFontSet(options.fontSet);
 	const hostFaces = fontSet.fontFaces.map(

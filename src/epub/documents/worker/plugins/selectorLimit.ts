@@ -17,6 +17,8 @@ export const selectorLimit: StylesheetPlugin<"selectorLimit"> = (styles, pairs) 
 							(depthOf(declaration.value) <= chapterLimits.depthOfRules && budget.admits(declaration.value)),
 					)
 				: [];
+		} else if (rule.kind === "group" && rule.name === "scope" && !budget.admits(rule.prelude)) {
+			rule.rules = [];
 		}
 	});
 };

@@ -1,0 +1,9 @@
+/** In milliseconds. */
+const longWork = 100;
+
+/** After work that can't be cut up, the page gets to do something else. Nothing waits for it where there was little to do. */
+export async function restAfterLongWork(start: number): Promise<void> {
+	if (performance.now() - start > longWork) {
+		await new Promise((resolve) => setTimeout(resolve));
+	}
+}

@@ -1,0 +1,98 @@
+import type { CssComponentValue } from "../../css/componentValues.ts";
+import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import type { CssDeclaration } from "../cssRules.ts";
+import { parseValue } from "../cssValues.ts";
+import { flatten, isNested } from "../nestedRules.ts";
+import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
+import { ValueMeter } from "../ValueMeter.ts";
+
+/** In characters. What a browser has to look up first costs more than the same text in quotes. */
+const sizeOfLookUp = 50;
+const sizesOfFunctions: ReadonlyMap<string, number> = new Map([
+	["counter", sizeOfLookUp],
+	["counters", sizeOfLookUp],
+	["attr", 300],
+]);
+const substitution = /var\(|attr\(|\\/i;
+/** Lines of a grid from the hundredth on, counted or named. */
+const farLine = /(?:^|[\s(/])-?\d{3,}(?=$|[\s,/)])/;
+const longestTrackList = 1000;
+
+/** Drops declarations with which a browser would lay out a chapter for minutes. */
+export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
+	const text = new ValueMeter(styles, getTextSize);
+	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
+	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
+
+	const customNames = new Set<string>();
+	const admitsCustom = (declaration: string) => {
+		customNames.add(declaration.split(":", 1)[0] ?? "");
+		return customNames.size <= chapterLimits.customProperties;
+	};
+
+	const isLight = ({ name, value }: CssDeclaration) => {
+		switch (name) {
+			case "content":
+			case "list-style":
+			case "list-style-type":
+				return text.measure(value) <= chapterLimits.generatedText;
+			case "quotes":
+				return text.measure(value) <= sizeOfLookUp;
+			case "animation":
+			case "animation-name":
+			case "-webkit-animation":
+			case "-webkit-animation-name":
+				return list.measure(value) <= chapterLimits.commasInAnimations;
+			default:
+				if (name.startsWith("grid")) {
+					return isSmallDocument || !isLargeGrid(name, value);
+				}
+				return !isNested({ name, value }) && (!isCustom(name) || admitsCustom(name || value));
+		}
+	};
+	const isEachLight = (declaration: CssDeclaration) => flatten([declaration]).every(isLight);
+
+	styles.forEachRule((rule) => {
+		if (rule.kind === "unknown" && !isEachLight({ name: "", value: rule.text, important: false })) {
+			rule.text = "";
+		} else if (rule.kind === "descriptors" && rule.name === "counter-style") {
+			rule.declarations = rule.declarations.filter(({ value }) => !parseValue(value).some(isLongSymbol));
+		}
+	});
+	styles.forEachBlock((block) => {
+		block.declarations = block.declarations.filter(isEachLight);
+	});
+};
+
+/** Those with unusual names have none here. */
+function isCustom(name: string): boolean {
+	return name === "" || name.startsWith("--");
+}
+
+/** Whether it can have very many columns, or is searched for gaps from its start for each of its elements. */
+function isLargeGrid(name: string, value: string): boolean {
+	return (
+		(/^grid(?:-auto-flow)?$/.test(name) && /dense|column|auto-flow/i.test(value)) ||
+		farLine.test(value) ||
+		substitution.test(value) ||
+		value.length > longestTrackList
+	);
+}
+
+/** How long the text can be that a part of `content` writes, without what stands in its brackets. */
+function getTextSize(component: CssComponentValue): number {
+	switch (component.kind) {
+		case "string":
+			return component.value.length;
+		case "ident":
+			return /^(?:open|close)-quote$/i.test(component.value) ? sizeOfLookUp : 0;
+		case "function-block":
+			return sizesOfFunctions.get(component.name) ?? 0;
+		default:
+			return 0;
+	}
+}
+
+function isLongSymbol(component: CssComponentValue): boolean {
+	return "value" in component && String(component.value).length > sizeOfLookUp;
+}
