@@ -1,4 +1,5 @@
 import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
+import { splitList } from "../../documents/worker/cssValues.ts";
 
 /** Whether what a selector finds is displayed. */
 export interface DisplayRule {
@@ -56,7 +57,10 @@ export function isDisplayed(element: Element, rules: readonly DisplayRule[]): bo
 
 function* walkRules(rules: CSSRuleList | undefined): Generator<CSSStyleRule | CSSImportRule> {
 	for (const rule of Array.from(rules ?? [])) {
-		if (rule instanceof CSSStyleRule || rule instanceof CSSImportRule) {
+		if (
+			rule instanceof CSSStyleRule ||
+			(rule instanceof CSSImportRule && isMediaShown(rule.media.mediaText))
+		) {
 			yield rule;
 		} else if (
 			(rule instanceof CSSMediaRule && isMediaShown(rule.media.mediaText)) ||
@@ -82,9 +86,8 @@ function readStyleRule({ selectorText, style }: CSSStyleRule): DisplayRule[] {
 
 /** Only those that can be asked for, with any namespace in place of declared ones. */
 function splitSelectors(list: string): string[] {
-	const selectors = list.match(/(?:\([^)]*\)|\[[^\]]*\]|[^,])+/g) ?? [];
-	return selectors
-		.map((selector) => selector.trim().replace(/(^|[\s>+~([])[\w-]+\|(?!=)/g, "$1*|"))
+	return splitList(list)
+		.map((selector) => selector.replace(/(^|[\s>+~([])[\w-]+\|(?!=)/g, "$1*|"))
 		.filter(isQuery);
 }
 
