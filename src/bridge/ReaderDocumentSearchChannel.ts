@@ -106,7 +106,7 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 		}
 	}
 
-	/** Ends its searches: a take from a closed PDF would never be answered. */
+	/** Ends its searches: a closed book would answer as if it had no more hits. */
 	handlePublicationUnloaded(publication: IReaderPublication): void {
 		for (const [id, { closing, readerPublications }] of this.#searches) {
 			if (readerPublications.has(publication)) {

@@ -25,26 +25,22 @@ export class ResourceStreams {
 		const response = await provider.fetch(url);
 		const { size } = response.getMetadata();
 		const reportedSize = isNumber(size) && isNumber(sizeDelta) ? size + sizeDelta : size;
-		this.#streams.set(streamId, { publicationId, reader: response.getReadableStream().getReader() });
-		return { ...(await this.next(streamId)), size: reportedSize || null, streamId };
+		const reader = response.getReadableStream().getReader();
+		this.#streams.set(streamId, { publicationId, reader });
+		return { ...(await this.#read(streamId, reader)), size: reportedSize || null, streamId };
 	}
 
-	/** A stream is forgotten with its last piece. */
+	/** A stream is forgotten when this tells its end. Of an empty resource the start told it, and hosts may still ask. */
 	async next(streamId: number): Promise<ResourcePiece> {
 		const stream = this.#streams.get(streamId);
 		if (!stream) {
 			throw new NativeSdkError("INVALID_RESOURCE_STREAM_ID", String(streamId));
 		}
-		try {
-			const { done, value } = await stream.reader.read();
-			if (done) {
-				this.#streams.delete(streamId);
-			}
-			return { base64: value ? Base64.encode(value) : null, done };
-		} catch (error) {
+		const piece = await this.#read(streamId, stream.reader);
+		if (piece.done) {
 			this.#streams.delete(streamId);
-			throw error;
 		}
+		return piece;
 	}
 
 	/** What is being read fails with the book's bytes. */
@@ -53,6 +49,16 @@ export class ResourceStreams {
 			if (stream.publicationId === publicationId) {
 				this.#streams.delete(streamId);
 			}
+		}
+	}
+
+	async #read(streamId: number, reader: StreamReader): Promise<ResourcePiece> {
+		try {
+			const { done, value } = await reader.read();
+			return { base64: value ? Base64.encode(value) : null, done };
+		} catch (error) {
+			this.#streams.delete(streamId);
+			throw error;
 		}
 	}
 }

@@ -1,6 +1,9 @@
 import { InternalError } from "../core/errors/InternalError.ts";
+import { LumestraErrorType } from "../core/errors/LumestraError.ts";
 import { Logger } from "../core/logging/Logger.ts";
+import { logFailure } from "../core/logging/logFailure.ts";
 import type { PdfDocumentProxy, PdfPageProxy } from "./library/pdfLibraryTypes.ts";
+import { PdfFormatAdapterError } from "./PdfFormatAdapterError.ts";
 
 interface PageEntry {
 	readonly page: Promise<PdfPageProxy>;
@@ -11,6 +14,9 @@ interface PageEntry {
 export class PdfPageProxyManager {
 	readonly #document: PdfDocumentProxy;
 	readonly #entries = new Map<number, PageEntry>();
+	/** Of what waits for the library. */
+	readonly #aborts = new Set<() => void>();
+	#isClosed = false;
 
 	constructor(document: PdfDocumentProxy) {
 		this.#document = document;
@@ -46,18 +52,41 @@ export class PdfPageProxyManager {
 	async usePage<T>(pageNumber: number, task: (page: PdfPageProxy) => T | Promise<T>): Promise<T> {
 		const page = await this.acquire(pageNumber);
 		try {
-			return await task(page);
+			return await this.#untilClosed(() => task(page));
 		} finally {
 			this.release(page);
 		}
 	}
 
+	/** For a document that is closed: what was asked of it then, the library never answers. */
+	close(): void {
+		this.#isClosed = true;
+		for (const abort of this.#aborts) {
+			abort();
+		}
+	}
+
+	async #untilClosed<T>(ask: () => T | Promise<T>): Promise<T> {
+		if (this.#isClosed) {
+			throw new PdfFormatAdapterError(LumestraErrorType.ABORTED);
+		}
+		let abort = () => {};
+		const closing = new Promise<never>((_, reject) => {
+			abort = () => reject(new PdfFormatAdapterError(LumestraErrorType.ABORTED));
+		});
+		this.#aborts.add(abort);
+		try {
+			return await Promise.race([ask(), closing]);
+		} finally {
+			this.#aborts.delete(abort);
+		}
+	}
+
 	async #fetchPage(pageNumber: number): Promise<PdfPageProxy> {
 		try {
-			// The library throws at once when the document is gone.
-			return await this.#document.getPage(pageNumber);
+			return await this.#untilClosed(() => this.#document.getPage(pageNumber));
 		} catch (error) {
-			Logger.logError(error);
+			logFailure(error);
 			this.#entries.delete(pageNumber);
 			throw error;
 		}

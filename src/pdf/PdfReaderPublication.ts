@@ -42,6 +42,7 @@ export class PdfReaderPublication implements IReaderPublication {
 	readonly #storage = new EmptyPublicationStorage();
 	readonly #defaultLocatorUrl: string;
 	readonly #locatorBuilder: PdfLocatorBuilder;
+	readonly #pages: PdfPageProxyManager;
 	#options: IPdfReaderPublicationOptions;
 	#spine: readonly PdfReaderDocument[];
 	#aspectRatio: Promise<number | null> | null = null;
@@ -64,10 +65,11 @@ export class PdfReaderPublication implements IReaderPublication {
 		const document = publication._getPdfDocumentProxy();
 		const spine: PdfReaderDocument[] = [];
 		this.#spine = spine;
+		this.#pages = new PdfPageProxyManager(document);
 		const parts = {
 			document,
 			order: new DrawingOrder(),
-			pages: new PdfPageProxyManager(document),
+			pages: this.#pages,
 			readerPublication: this,
 			spine,
 		};
@@ -82,6 +84,7 @@ export class PdfReaderPublication implements IReaderPublication {
 			this.#destroyed = true;
 			// Locations that are still around keep the old list.
 			this.#spine = [];
+			this.#pages.close();
 			this.#engine.unloadPublication(this);
 		}
 	}

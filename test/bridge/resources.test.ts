@@ -23,9 +23,16 @@ it("hands a resource to the host piece by piece, each stream under its own numbe
 	const unsized = await streams.start(6, createProvider(["x", "y"]), "b", 5);
 	expect(unsized).toMatchObject({ size: null, streamId: 3 });
 	expect(await streams.next(2)).toEqual({ base64: btoa("c"), done: false });
-	expect(await streams.next(2)).toEqual({ base64: null, done: true });
+	const end = { base64: null, done: true };
+	expect(await streams.next(2)).toEqual(end);
+	expect(await streams.start(5, createProvider([], 0), "c", null)).toEqual({
+		...end,
+		size: null,
+		streamId: 4,
+	});
+	expect(await streams.next(4)).toEqual(end);
 	streams.handlePublicationUnloaded(6);
-	for (const streamId of [2, 3]) {
+	for (const streamId of [2, 3, 4]) {
 		await expect(streams.next(streamId)).rejects.toMatchObject({
 			errorType: "INVALID_RESOURCE_STREAM_ID",
 			errorMessage: String(streamId),

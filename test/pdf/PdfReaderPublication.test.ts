@@ -76,6 +76,14 @@ describe("The library's pages", () => {
 		await expect(pages.usePage(3, () => Promise.reject("no"))).rejects.toBe("no");
 		expect(calls).toEqual(["get 3", "clean 3", "get 3", "clean 3"]);
 	});
+
+	it("keep nobody waiting when the publication is closed", async () => {
+		const { document, reader } = createReader();
+		document.getPage = () => new Promise(() => {});
+		const text = reader.getSpine()[0]?.fetchContentBlockTree();
+		reader.destroy();
+		await expect(text).rejects.toMatchObject({ errorType: "ABORTED" });
+	});
 });
 
 describe("The texts of a page", () => {

@@ -15,6 +15,8 @@ const plainPath = /^(?!\.\.?(?:\/|$))[\w\-.~!*'()]+(?:\/(?!\.\.?(?:\/|$))[\w\-.~
 /** The entries of an archive by their URLs, which are looked up without regard to case if need be. */
 export class ZipEntryRecords {
 	readonly #baseUrl: URL;
+	/** Old writers for Windows part folders by backslashes. */
+	readonly #hasBackslashes: boolean;
 	readonly #records: readonly ZipEntryRecord[];
 	readonly #byPath = new Map<string, ZipEntryRecord>();
 	readonly #byLowerCasePath = new Map<string, ZipEntryRecord>();
@@ -24,10 +26,9 @@ export class ZipEntryRecords {
 	constructor(baseUrl: URL, entries: readonly IZipEntry[]) {
 		this.#baseUrl = baseUrl;
 		const base = baseUrl.href;
-		// Old writers for Windows part folders by backslashes.
-		const hasBackslashes = !entries.some(({ path }) => path.includes("/"));
+		this.#hasBackslashes = !entries.some(({ path }) => path.includes("/"));
 		this.#records = entries.map((entry) => {
-			const name = hasBackslashes ? entry.path.replace(/\\/g, "/") : entry.path;
+			const name = this.#readName(entry);
 			const path = plainPath.test(name) ? `/${name}` : toUrlPath(baseUrl, name);
 			const record = {
 				entry,
@@ -71,13 +72,17 @@ export class ZipEntryRecords {
 		if (!this.#byOtherSpelling) {
 			this.#byOtherSpelling = new Map();
 			for (const record of this.#records) {
-				const name = readCodePage437AsUtf8(record.entry.path);
+				const name = readCodePage437AsUtf8(this.#readName(record.entry));
 				const path =
 					name === null ? `/${record.metadata.pathRelativeToBaseUrl}` : toUrlPath(this.#baseUrl, name);
 				this.#byOtherSpelling.set(path, record).set(URLUtils.foldPath(path), record);
 			}
 		}
 		return this.#byOtherSpelling;
+	}
+
+	#readName({ path }: IZipEntry): string {
+		return this.#hasBackslashes ? path.replace(/\\/g, "/") : path;
 	}
 }
 

@@ -63,7 +63,7 @@ function beginSlice(): void {
 	sliceEnd = performance.now() + sliceMs;
 	if (hasRested) {
 		hasRested = false;
-		setTimeout(() => {
+		void waitForTask(0).then(() => {
 			hasRested = true;
 		});
 	}
@@ -108,7 +108,7 @@ export class BackgroundWork {
 	async #waitForSlice(): Promise<void> {
 		let waitMs = 0;
 		do {
-			await new Promise((resolve) => setTimeout(resolve, waitMs));
+			await waitForTask(waitMs);
 			waitMs = lookAgainMs;
 		} while (this.#isReaderBusy());
 		beginSlice();
@@ -122,11 +122,32 @@ export class BackgroundWork {
 	}
 }
 
+function isPageHidden(): boolean {
+	return typeof document !== "undefined" && document.hidden;
+}
+
+/** The timers of a hidden page run once a second or less, but its messages come at once. */
+function waitForTask(delayMs: number): Promise<void> {
+	return new Promise((resolve) => {
+		if (delayMs > 0 || !isPageHidden()) {
+			setTimeout(resolve, delayMs);
+			return;
+		}
+		const { port1, port2 } = new MessageChannel();
+		port1.onmessage = () => {
+			port1.close();
+			resolve();
+		};
+		port2.postMessage(null);
+	});
+}
+
 export function isViewBusy(view: ReaderView, conditions: BusyConditions): boolean {
-	return (
+	const isBusy =
 		(conditions.pauseOnOffscreenContentRendering && view.isOffscreenContentRendering()) ||
 		(conditions.pauseOnReaderViewGesture && view.getActiveGestureType() !== null) ||
 		(conditions.pauseOnReaderViewNavigation && view.isNavigating()) ||
-		(conditions.pauseOnVisibleContentRendering && view.isVisibleContentRendering())
-	);
+		(conditions.pauseOnVisibleContentRendering && view.isVisibleContentRendering());
+	// PDFs aren't drawn while the page is hidden, so that a view would stay busy until the app shows it again.
+	return isBusy && !isPageHidden();
 }

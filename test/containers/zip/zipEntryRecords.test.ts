@@ -32,5 +32,6 @@ it("finds names that the archive spells with accents of their own, or with backs
 		decomposed,
 	]);
 	expect(createFind(["OPS\\a.xhtml", "mimetype"])("OPS/a.xhtml")).toBe("OPS\\a.xhtml");
+	expect(createFind(["OPS\\├⌐.xhtml"])("OPS/é.xhtml")).toBe("OPS\\├⌐.xhtml");
 	expect(createFind(["OPS\\a.xhtml", "OPS/b.xhtml"])("OPS/a.xhtml")).toBeUndefined();
 });

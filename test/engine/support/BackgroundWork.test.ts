@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { BackgroundWork, type StepwiseWork } from "../../../src/engine/support/BackgroundWork.ts";
 import type { ReaderView } from "../../../src/engine/view/ReaderView.ts";
 
@@ -51,6 +51,11 @@ it("stands still while the reader waits, turns or drags", async () => {
 		Reflect.set(activity, name, idle);
 		await finished;
 	}
+	// A hidden page may never finish what it is busy with.
+	activity.isVisibleContentRendering = true;
+	vi.stubGlobal("document", { hidden: true });
+	await background.run(work(2));
+	vi.unstubAllGlobals();
 });
 
 it("hands on what the work throws", async () => {

@@ -135,7 +135,10 @@ export class MediaSourceStreamController {
 		try {
 			chunk = (await frames.read()).value ?? null;
 		} catch (error) {
-			logFailure(error);
+			// What a jump left behind is missed by nobody.
+			if (frames === this.#frames) {
+				logFailure(error);
+			}
 			endReason = "network";
 		}
 		if (frames !== this.#frames) {

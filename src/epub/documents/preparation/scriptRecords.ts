@@ -49,7 +49,8 @@ async function serializeLinkedScript(
 		Logger.logWarning(new EpubFormatAdapterError(type, message));
 		return null;
 	}
-	if (!provider.acceptsUrl(url) || provider.isUrlSupportedByBrowser(url)) {
+	// The text of the book's own ones, whatever the browser could load by itself: to their frame the book is another origin.
+	if (!provider.acceptsUrl(url)) {
 		return record;
 	}
 	const attributes = (record.attributes ?? []).filter(({ name }) => name !== "src");

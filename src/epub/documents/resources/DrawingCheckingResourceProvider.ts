@@ -1,11 +1,21 @@
 import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
-import type { IResourceMetadata } from "../../../core/io/resource.ts";
+import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
+import type { URL } from "../../../core/url/URL.ts";
+import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { limitDrawingMarkup } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 /** The resources of a publication, with drawings that copy no more shapes than those in chapters may. */
 export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
+	/** Relative to the base URL. Made for the first URL that the browser could load by itself. */
+	#drawingPaths: ReadonlySet<string | undefined> | null = null;
+
+	/** A drawing that the browser loads by itself is one that nobody looked through. */
+	override isUrlSupportedByBrowser(url: URL | string, options?: IResourceRequestOptions): boolean {
+		return super.isUrlSupportedByBrowser(url, options) && !this.#isDrawing(url);
+	}
+
 	protected override isChecked({ mediaType }: IResourceMetadata): boolean {
 		return mediaType === MediaType.IMAGE_SVG;
 	}
@@ -14,5 +24,17 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		const markup = BomAwareTextDecoder.getInstance().decode(bytes);
 		const limited = limitDrawingMarkup(markup);
 		return limited === markup ? bytes : new TextEncoder().encode(limited);
+	}
+
+	#isDrawing(url: URL | string): boolean {
+		const baseUrl = this.getBaseUrl();
+		const resolved = baseUrl && URLUtils.resolveOrNull(url, baseUrl);
+		const path = resolved && URLUtils.getSubpath(resolved, baseUrl);
+		this.#drawingPaths ??= new Set(
+			this.getResourceManifest()
+				?.filter((metadata) => this.isChecked(metadata))
+				.map(({ pathRelativeToBaseUrl }) => pathRelativeToBaseUrl),
+		);
+		return typeof path === "string" && (/\.svg$/i.test(path) || this.#drawingPaths.has(path));
 	}
 }

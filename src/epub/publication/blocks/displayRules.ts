@@ -1,5 +1,6 @@
 import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
 import { hasDeepBrackets } from "../../../core/xml/hasDeepBrackets.ts";
+import { splitList } from "../../documents/worker/cssValues.ts";
 
 export type HidingProperty = "display" | "visibility";
 
@@ -81,7 +82,10 @@ export function isShownBy(
 
 function* walkRules(rules: CSSRuleList | undefined): Generator<CSSStyleRule | CSSImportRule> {
 	for (const rule of Array.from(rules ?? [])) {
-		if (rule instanceof CSSStyleRule || rule instanceof CSSImportRule) {
+		if (
+			rule instanceof CSSStyleRule ||
+			(rule instanceof CSSImportRule && isMediaShown(rule.media.mediaText))
+		) {
 			yield rule;
 		} else if (
 			(rule instanceof CSSMediaRule && isMediaShown(rule.media.mediaText)) ||
@@ -107,9 +111,8 @@ function readStyleRule({ selectorText, style }: CSSStyleRule): DisplayRule[] {
 
 /** Only those that can be asked for, with any namespace in place of declared ones. */
 function splitSelectors(list: string): string[] {
-	const selectors = list.match(/(?:\([^)]*\)|\[[^\]]*\]|[^,])+/g) ?? [];
-	return selectors
-		.map((selector) => selector.trim().replace(/(^|[\s>+~([])[\w-]+\|(?!=)/g, "$1*|"))
+	return splitList(list)
+		.map((selector) => selector.replace(/(^|[\s>+~([])[\w-]+\|(?!=)/g, "$1*|"))
 		.filter(isQuery);
 }
 

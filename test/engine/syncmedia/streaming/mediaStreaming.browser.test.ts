@@ -190,7 +190,8 @@ describe("a stream that fails", () => {
 		const { element, provider } = await openAudio(createMp3(20_000).bytes);
 		vi.spyOn(provider, "fetch").mockRejectedValue(new Error("Lost"));
 		await expect(seek(element, 400)).rejects.toMatchObject({ code: MediaError.MEDIA_ERR_NETWORK });
-		expect(logError.mock.calls).toEqual([[new Error("Lost")]]);
+		// Reading ahead may have failed before the jump did.
+		expect(logError.mock.calls[0]).toEqual([new Error("Lost")]);
 		logError.mockClear();
 	});
 });

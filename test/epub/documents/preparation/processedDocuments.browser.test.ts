@@ -134,6 +134,8 @@ describe("a prepared chapter", () => {
 			"b.js": "b",
 		});
 		expect(document.hasScripts()).toBe(true);
+		const provider = document.getPublicationResources().getResourceProvider();
+		vi.spyOn(provider, "isUrlSupportedByBrowser").mockReturnValue(true);
 		const scripts = await document.fetchScripts();
 		expect(scripts.map(({ attributes, childNodes }) => [attributes?.[0]?.name, childNodes[0]?.data])).toEqual(
 			[

@@ -97,7 +97,7 @@ describe("the blocks of a document", () => {
 			"[HIDDEN a][HIDDEN b] [HIDDEN ] *d*[READING e][HIDDEN f] g",
 		],
 	])("read on their page: %s", async (body, expected) => {
-		const style = `@import "gone.css"; @import "a.css"; #z { display: block } .x { display: none } p.x.y { display: block }
+		const style = `@import "gone.css"; @import "a.css"; @import "print.css" print; #z { display: block } .x { display: none } p.x.y { display: block }
 			@media print { .w { display: none } } .v, .w::before { display: none }
 			.i { visibility: hidden } .j { visibility: visible }`;
 		const sheet = '@import "b.css"; .u { display: none }';
@@ -107,8 +107,12 @@ describe("the blocks of a document", () => {
 					"a.xhtml": `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/><style>${style}</style></head><body>${body}</body></html>`,
 				},
 				{
-					files: { "OEBPS/a.css": sheet, "OEBPS/b.css": '@import "a.css"; .u { display: block }' },
-					manifest: ["a", "b"]
+					files: {
+						"OEBPS/a.css": sheet,
+						"OEBPS/b.css": '@import "a.css"; .u { display: block }',
+						"OEBPS/print.css": ".w { display: none }",
+					},
+					manifest: ["a", "b", "print"]
 						.map((id) => `<item id="${id}" href="${id}.css" media-type="text/css"/>`)
 						.join(""),
 				},
