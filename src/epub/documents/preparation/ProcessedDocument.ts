@@ -17,7 +17,11 @@ import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { CssWorkerJob } from "../stylesheets/CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import { AnimationExtractorPlugin, PageBackgroundGetterPlugin } from "../stylesheets/resultPlugins.ts";
+import {
+	AnimationExtractorPlugin,
+	PageBackgroundGetterPlugin,
+	PaintLimitPlugin,
+} from "../stylesheets/resultPlugins.ts";
 import {
 	CustomCssPlugin,
 	DefaultCssPlugin,
@@ -29,6 +33,7 @@ import {
 	VendorUnprefixerPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import type { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
 import type { ElementPairCounter } from "./ElementPairCounter.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
@@ -56,6 +61,7 @@ export interface ProcessedDocumentParts {
 	inlineScripts: InlineScriptProcessor;
 	stylesheets: StylesheetCollector;
 	media: MediaSourceProcessor;
+	drawings: DrawingLimitProcessor;
 	pairs: ElementPairCounter;
 	/** Gives back the hold on the parsed source. */
 	release(): void;
@@ -222,7 +228,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 
 	/** What the second pass begins with for documents of every kind: the host's own styles and the reader's. */
 	protected createCommonPlugins(): IStylesheetPlugin[] {
-		const { options, context } = this.parts;
+		const { options, context, drawings } = this.parts;
 		// Many hosts spell out empty lists as null.
 		const injectionPointStart = options.customPublicationCss.injectionPointStart ?? [];
 		const injectionPointEnd = options.customPublicationCss.injectionPointEnd ?? [];
@@ -234,6 +240,9 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 				options.preventDefaultContextMenu,
 			),
 			new VendorUnprefixerPlugin(),
+			new PaintLimitPlugin(drawings.getPainted(), (selectors) =>
+				drawings.limitFilters(this.parts.document, selectors),
+			),
 			new TouchActionPlugin(context.getRendererRuntime()),
 		];
 	}

@@ -1,5 +1,4 @@
 import {
-	attributesOf,
 	findAllInDocument,
 	firstElementChildOf,
 	getAttribute,
@@ -7,10 +6,23 @@ import {
 	nextElementSiblingOf,
 } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
-import { fragmentOf } from "./fragmentOf.ts";
+import { findLinkedIds } from "./fragmentOf.ts";
 
 /** About as many letters describe one point of a line. */
 const pointLength = 4;
+
+/**
+ * A step of a filter takes as long as so many shapes, when it changes a whole picture. Measured, on the slow way without
+ * a graphics processor.
+ */
+const usualStep = 100;
+const slowSteps: Partial<Record<string, number>> = {
+	feConvolveMatrix: 600,
+	feDiffuseLighting: 250,
+	feMorphology: 600,
+	feSpecularLighting: 250,
+};
+const costOfMatrixPlace = 30;
 
 /** Counts the elements that a browser draws for one, with all that is copied into it. Each is counted once. */
 export class ShapeCounter {
@@ -44,8 +56,7 @@ export class ShapeCounter {
 
 	/** What a `use` element copies. */
 	countCopied(copy: Element, depth = 0): number {
-		const references = Array.from(attributesOf(copy)).filter(({ localName }) => localName === "href");
-		return Math.max(0, ...references.map(({ value }) => this.#countTarget(fragmentOf(value), depth)));
+		return Math.max(0, ...findLinkedIds(copy).map((id) => this.#countTarget(id, depth)));
 	}
 
 	/** What a clip, a mask or a marker adds to an element. Markers are drawn at each point of a line. */
@@ -67,7 +78,7 @@ export class ShapeCounter {
 		}
 		// Stands for what copies itself, until the sum is known.
 		this.#counts.set(element, Number.POSITIVE_INFINITY);
-		let count = localNameOf(element) === "use" ? 1 + this.countCopied(element, depth) : 1;
+		let count = localNameOf(element) === "use" ? 1 + this.countCopied(element, depth) : weighShape(element);
 		for (const id of this.#painted.get(element) ?? []) {
 			count += this.countPainted(element, id, depth);
 		}
@@ -77,4 +88,13 @@ export class ShapeCounter {
 		this.#counts.set(element, count);
 		return count;
 	}
+}
+
+export function weighShape(element: Element): number {
+	const name = localNameOf(element);
+	if (!/^fe[A-Z]/.test(name)) {
+		return 1;
+	}
+	const order = Number.parseFloat(getAttribute(element, "order") ?? "") || 0;
+	return (slowSteps[name] ?? usualStep) + order ** 2 * costOfMatrixPlace;
 }

@@ -24,7 +24,7 @@ import {
 	RefreshStripper,
 } from "./attributeProcessors.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
-import { CopiedShapeProcessor } from "./CopiedShapeProcessor.ts";
+import { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
 import { ElementPairCounter } from "./ElementPairCounter.ts";
 import { IframeProcessor } from "./IframeProcessor.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
@@ -64,6 +64,7 @@ export function buildSvgProcessedDocument(
 		const provider = publicationResources.getResourceProvider();
 		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
+		const drawings = new DrawingLimitProcessor();
 		const pairs = new ElementPairCounter();
 		const inlineScripts = new InlineScriptProcessor();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
@@ -73,7 +74,7 @@ export function buildSvgProcessedDocument(
 			new RefreshStripper(),
 			new AutoplayProcessor(),
 			new ForeignShapeProcessor(),
-			new CopiedShapeProcessor(),
+			drawings,
 			new TableSpanProcessor(),
 			pairs,
 			media,
@@ -100,6 +101,7 @@ export function buildSvgProcessedDocument(
 			recorder,
 			scripts,
 			inlineScripts,
+			drawings,
 			pairs,
 			stylesheets,
 			svgRoot,

@@ -22,8 +22,8 @@ import {
 } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
-import { CopiedShapeProcessor } from "./CopiedShapeProcessor.ts";
 import { DrawingInkProcessor } from "./DrawingInkProcessor.ts";
+import { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
 import { ElementPairCounter } from "./ElementPairCounter.ts";
 import { ensureHead } from "./ensureHead.ts";
 import { getPalette } from "./getPalette.ts";
@@ -73,6 +73,7 @@ export function buildXhtmlProcessedDocument(
 		const provider = publicationResources.getResourceProvider();
 		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
+		const drawings = new DrawingLimitProcessor();
 		const pairs = new ElementPairCounter();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const inlineScripts = new InlineScriptProcessor();
@@ -86,7 +87,7 @@ export function buildXhtmlProcessedDocument(
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
-			new CopiedShapeProcessor(),
+			drawings,
 			new TableSpanProcessor(),
 			pairs,
 			media,
@@ -124,6 +125,7 @@ export function buildXhtmlProcessedDocument(
 			recorder,
 			scripts,
 			inlineScripts,
+			drawings,
 			pairs,
 			stylesheets,
 			parser,

@@ -9,6 +9,21 @@ export const chapterLimits = {
 	copiesOfShapes: 20_000,
 	/** Clips, masks and markers, which can refer to others as well. */
 	paintedThroughReferences: 50_000,
+	/** From one side of a drawing to the other, by all its lines together. */
+	crossings: 100_000,
+	/** Strokes of broken lines. Browsers draw each, in every tile of the page anew. */
+	dashes: 300_000,
+	/** In drawings, each by a number of its own. */
+	placedLetters: 30_000,
+	/** Texts can run along lines. Their descriptions are read anew for each, in characters. */
+	linesUnderText: 2_000_000,
+	/**
+	 * The squares of the radii of shadows in CSS, for all elements of a chapter. Blurs of elements take the room of
+	 * many.
+	 */
+	blurredArea: 25_000_000,
+	/** In one part of a formula. Browsers look at all of them whenever one is added. */
+	siblingsInFormulas: 1000,
 	/** Browsers follow copies of copies, and we count them, by calls within calls. */
 	depthOfCopies: 1000,
 	/** Browsers keep a record for each column, and with joined borders for each column in each row. */

@@ -4,7 +4,7 @@ import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
-import { limitCopiesInDataUrl } from "./limitCopiesInMarkup.ts";
+import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 
 /**
@@ -42,7 +42,7 @@ async function findImageUrl(
 ): Promise<string | null> {
 	if (isDataUrl) {
 		if (type === MediaType.IMAGE_SVG) {
-			return limitCopiesInDataUrl(src);
+			return limitDrawingUrl(src);
 		}
 		return type?.startsWith("image/") ? src : null;
 	}

@@ -1,17 +1,18 @@
 import { findAllInDocument, getAttribute, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { fragmentOf } from "./fragmentOf.ts";
+import { resolveCssEscapes } from "./resolveCssEscapes.ts";
 
-const names = ["clip-path", "mask", "marker", "marker-start", "marker-mid", "marker-end"];
+const names = ["clip-path", "mask", "filter", "marker", "marker-start", "marker-mid", "marker-end"];
 const holders = [...names.map((name) => `[${name}]`), '[style*="url" i]'].join();
-const declaration = /(?:^|[;\s])(?:-webkit-)?(?:clip-path|mask|marker)[\w-]*\s*:[^;]*/gi;
+const declaration = /(?:^|[;\s])(?:-webkit-)?(?:clip-path|mask|filter|marker)[\w-]*\s*:[^;]*/gi;
 /** Patterns multiply only through what patterns hold. Elsewhere these mostly name gradients. */
 const filledInPatterns = "pattern [fill*=url], pattern [stroke*=url]";
 const address = /url\(\s*["']?([^)"']*)/gi;
 
-/** The ids of the clips, masks, markers and nested patterns that each element is painted with. */
+/** The ids of the clips, masks, filters, markers and nested patterns that each element is painted with. */
 export function findPaintReferences(document: Document): Map<Element, string[]> {
 	const references = new Map<Element, string[]>();
-	if (findAllInDocument(document, "clipPath, mask, marker, pattern").length === 0) {
+	if (findAllInDocument(document, "clipPath, mask, filter, marker, pattern").length === 0) {
 		return references;
 	}
 	const add = (element: Element, text: string) => {
@@ -25,6 +26,9 @@ export function findPaintReferences(document: Document): Map<Element, string[]> 
 			add(element, getAttribute(element, name) ?? "");
 		}
 		add(element, declarationsIn(getAttribute(element, "style") ?? ""));
+	}
+	for (const element of findAllInDocument(document, "animate, set")) {
+		add(element, `${getAttribute(element, "to")} ${getAttribute(element, "values")}`);
 	}
 	for (const element of findAllInDocument(document, filledInPatterns)) {
 		add(element, `${getAttribute(element, "fill")} ${getAttribute(element, "stroke")}`);
@@ -43,7 +47,7 @@ export function findPaintReferences(document: Document): Map<Element, string[]> 
 }
 
 function declarationsIn(text: string): string {
-	return (text.match(declaration) ?? []).join(";");
+	return (resolveCssEscapes(text).match(declaration) ?? []).join(";");
 }
 
 /** None for what is no selector. */

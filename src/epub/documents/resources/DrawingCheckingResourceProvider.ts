@@ -3,7 +3,7 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { limitCopiesInMarkup } from "../preparation/limitCopiesInMarkup.ts";
+import { limitDrawingMarkup } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 /** The resources of a publication, with drawings that copy no more shapes than those in chapters may. */
@@ -22,7 +22,7 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 
 	protected override check(bytes: Uint8Array): Uint8Array {
 		const markup = BomAwareTextDecoder.getInstance().decode(bytes);
-		const limited = limitCopiesInMarkup(markup);
+		const limited = limitDrawingMarkup(markup);
 		return limited === markup ? bytes : new TextEncoder().encode(limited);
 	}
 

@@ -2,6 +2,7 @@ import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClien
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { limitDrawingUrl } from "../preparation/limitDrawingMarkup.ts";
 import type { ICssWorkerRequestHandler } from "./CssWorkerRequestRouter.ts";
 import {
 	type BrowserUrlMessage,
@@ -72,7 +73,7 @@ export class WorkerResourceRequestHandler implements ICssWorkerRequestHandler {
 				return {
 					type: CssWorkerMessageType.RESOLVED_URL,
 					channelId,
-					url: url.toString(),
+					url: limitDrawingUrl(url.toString()),
 					accepted: this.#provider.acceptsUrl(url),
 					supportedByBrowser: this.#provider.isUrlSupportedByBrowser(url),
 				};

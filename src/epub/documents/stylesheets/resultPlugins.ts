@@ -2,7 +2,11 @@ import { setAttribute } from "../../../core/dom/documentMembers.ts";
 import type { IFontSetOptions } from "../../../engine/view/readerViewOptions.ts";
 import type { CssWorkerJob } from "./CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
-import type { IStylesheetPluginDescriptor, StylesheetPluginResults } from "./stylesheetPluginTypes.ts";
+import type {
+	IStylesheetPluginDescriptor,
+	PaintedContent,
+	StylesheetPluginResults,
+} from "./stylesheetPluginTypes.ts";
 
 const pausedDeclaration = ";animation-play-state: paused !important";
 
@@ -42,6 +46,25 @@ export class AnimationExtractorPlugin implements IStylesheetPlugin {
 			}
 			declarationLists[index] = declarations + pausedDeclaration;
 		}
+	}
+}
+
+/** Tells which selectors apply filters that the document holds. */
+export class PaintLimitPlugin implements IStylesheetPlugin {
+	readonly #painted: PaintedContent;
+	readonly #handleFiltered: (selectors: readonly string[]) => void;
+
+	constructor(painted: PaintedContent, handleFiltered: (selectors: readonly string[]) => void) {
+		this.#painted = painted;
+		this.#handleFiltered = handleFiltered;
+	}
+
+	getPluginEntry(): IStylesheetPluginDescriptor {
+		return { name: "paintLimit", options: this.#painted };
+	}
+
+	handlePluginResult(result: unknown): void {
+		this.#handleFiltered((result as StylesheetPluginResults["paintLimit"]).filteredSelectors);
 	}
 }
 

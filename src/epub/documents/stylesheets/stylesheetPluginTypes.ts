@@ -10,6 +10,13 @@ export interface ElementPairs {
 	readonly ancestors: number;
 }
 
+/** What a chapter has that styles can make costly to draw. */
+export interface PaintedContent {
+	readonly elements: number;
+	/** The length of all lines in drawings, in their own units. */
+	readonly lines: number;
+}
+
 /** What the page sends with each plugin, by the name that the worker knows. */
 export interface StylesheetPluginOptions {
 	animationExtractor: null;
@@ -40,6 +47,7 @@ export interface StylesheetPluginOptions {
 	namespaceRemover: null;
 	negativeMarginDetector: null;
 	pageBackgroundGetter: null;
+	paintLimit: PaintedContent;
 	selectorLimit: ElementPairs;
 	textAlign: ITextAlignmentOptions;
 	touchAction: { fullTouchActionSupport: boolean; nativePanXAllowed: boolean; nativePanYAllowed: boolean };
@@ -71,6 +79,7 @@ export interface StylesheetPluginResults {
 	fontLoader: { fontFamilyNames: string[] };
 	negativeMarginDetector: { negativeHorizontalMarginSelectors: string[] };
 	pageBackgroundGetter: { backgroundColor: string };
+	paintLimit: { filteredSelectors: string[] };
 }
 
 /** A plugin as the worker is told of it. */

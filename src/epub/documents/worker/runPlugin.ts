@@ -27,6 +27,7 @@ import { mathMLFallback } from "./plugins/mathMLFallback.ts";
 import { namespaceRemover } from "./plugins/namespaceRemover.ts";
 import { negativeMarginDetector } from "./plugins/negativeMarginDetector.ts";
 import { pageBackgroundGetter } from "./plugins/pageBackgroundGetter.ts";
+import { paintLimit } from "./plugins/paintLimit.ts";
 import { selectorLimit } from "./plugins/selectorLimit.ts";
 import { textAlign } from "./plugins/textAlign.ts";
 import { unsupportedReflowDeclarationRemover } from "./plugins/unsupportedReflowDeclarationRemover.ts";
@@ -54,6 +55,7 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	namespaceRemover,
 	negativeMarginDetector,
 	pageBackgroundGetter,
+	paintLimit,
 	selectorLimit,
 	textAlign,
 	touchAction,
@@ -78,6 +80,7 @@ function createEmptyResults(): StylesheetPluginResults {
 		fontLoader: { fontFamilyNames: [] },
 		negativeMarginDetector: { negativeHorizontalMarginSelectors: [] },
 		pageBackgroundGetter: { backgroundColor: "" },
+		paintLimit: { filteredSelectors: [] },
 	};
 }
 

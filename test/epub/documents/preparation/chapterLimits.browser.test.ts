@@ -6,9 +6,10 @@ import { ElementPairCounter } from "../../../../src/epub/documents/preparation/E
 import { limitAttributes } from "../../../../src/epub/documents/preparation/limitAttributes.ts";
 import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
 import {
-	limitCopiesInDataUrl,
-	limitCopiesInMarkup,
-} from "../../../../src/epub/documents/preparation/limitCopiesInMarkup.ts";
+	limitDrawingMarkup,
+	limitDrawingUrl,
+} from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
+import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
 import { limitPlayers } from "../../../../src/epub/documents/preparation/limitPlayers.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 
@@ -50,6 +51,10 @@ describe("a drawing", () => {
 		["masks", `${first}${masked.join("")}<rect mask="url(#u5)"/>`],
 		["clips that a stylesheet sets", `${clipped.join("")}<rect class="c5"/>`],
 		["masks that only a browser finds in a stylesheet", `${hidden.join("")}<rect class="c5"/>`],
+		[
+			"filters",
+			`<filter id="u5">${"<feMorphology/>".repeat(9)}</filter>${'<rect filter="url(#u5)"/>'.repeat(10)}`,
+		],
 		["patterns", `${first}${patterned.join("")}<rect fill="url(#u5)"/>`],
 		[
 			"markers",
@@ -61,6 +66,29 @@ describe("a drawing", () => {
 		// What is left lies within the limits.
 		expect(limitCopies(document)).toBe(false);
 		expect(document.querySelectorAll("[href='#a'], [href='#b']").length).toBe(40);
+	});
+
+	const circles = '<circle r="40"/>'.repeat(50);
+	const winding = "L100 100 0 99 ".repeat(2000);
+
+	it.each([
+		["dashes", `<g stroke-dasharray=".001">${circles}</g>`],
+		["dashes of its own stylesheet", `${circles}<style>circle{stroke-d\\61sharray:.001}</style>`],
+		["lines", `<path d="M0 0${winding.repeat(30)}"/>`],
+		["copied lines", `<path id="a" d="M0 0${winding}"/>${'<use href="#a"/>'.repeat(30)}`],
+		["letters with places of their own", `<text x="${"1 ".repeat(40_000)}">a</text>`],
+		[
+			"texts along a line",
+			`<path id="a" d="M0 0${winding}"/><text>${'<textPath href="#a">a</textPath>'.repeat(100)}</text>`,
+		],
+	])("loses %s that would take seconds to draw, and nothing else", (_, content) => {
+		const honest = `<g>${circles}<path stroke-dasharray="2 1" d="M0 0H100"/><text x="1 2">ab</text></g>`;
+		const document = parse(`<svg viewBox="0 0 100 100">${honest}${content}</svg>`);
+		expect(limitDrawings(document, true).isChanged).toBe(true);
+		expect(limitDrawings(document, true).isChanged).toBe(false);
+		expect(document.querySelector("g")?.outerHTML).toBe(
+			parse(`<svg>${honest}</svg>`).querySelector("g")?.outerHTML,
+		);
 	});
 
 	it("with many masks keeps the clips inside them", () => {
@@ -81,16 +109,18 @@ describe("a drawing", () => {
 	});
 
 	it("in a file is written anew only when something was taken out", () => {
-		expect(limitCopiesInMarkup(svg(icons))).toBe(svg(icons));
+		expect(limitDrawingMarkup(svg(icons))).toBe(svg(icons));
 		const hostile = svg(`${first}${copied.join("")}<use href="#u5"/>`);
-		const limited = limitCopiesInMarkup(hostile);
+		const limited = limitDrawingMarkup(hostile);
 		expect(limited).toContain("<use/>");
 		for (const url of [
 			`data:image/svg+xml;base64,${btoa(hostile)}`,
 			`data:image/svg+xml,${escape(hostile)}`,
 		]) {
-			expect(decodeURIComponent(limitCopiesInDataUrl(url))).toBe(`data:image/svg+xml,${limited}`);
+			expect(decodeURIComponent(limitDrawingUrl(url))).toBe(`data:image/svg+xml,${limited}`);
 		}
+		const inUtf16 = Array.from(hostile, (character) => `${escape(character)}%00`).join("");
+		expect(limitDrawingUrl(`data:image/svg+xml,%FF%FE${inUtf16}`)).toBe("data:image/svg+xml,");
 	});
 });
 
@@ -127,6 +157,15 @@ it("thousands of empty elements in a row are cut short", () => {
 			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
 		);
 	}
+});
+
+it("rows of formulas end somewhere", () => {
+	const document = parse(
+		`<math>${"<msqrt></msqrt>".repeat(6000)}</math><math>${"<mi>x</mi>".repeat(900)}</math>`.repeat(2),
+	);
+	dropEmptyRuns(document);
+	const lengths = Array.from(document.querySelectorAll("math"), (row) => row.childElementCount);
+	expect(lengths).toEqual([1000, 900, 1000, 900]);
 });
 
 it("elements keep the first of their attributes, and their place", () => {

@@ -16,7 +16,7 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 	const find = async (url: string) => files[url.replace("https://book/", "")] ?? null;
 	return {
 		resolveUrl: async (href: string, baseUrl: string) => {
-			const url = new URL(href, baseUrl).href;
+			const url = href.startsWith("data:") ? "data:,limited" : new URL(href, baseUrl).href;
 			return { url, accepted: url.startsWith("https://book/"), supportedByBrowser: false };
 		},
 		fetchStylesheet: async (url: string) => {
@@ -181,6 +181,18 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d}",
 		],
 		[
+			"paintLimit",
+			{ elements: 5000, lines: 5000 },
+			"a{box-shadow:0 0 9px red;text-shadow:0 0 5em red,0 0 5em red;stroke-dasharray:.1 2;filter:blur(2px)}",
+			"a {box-shadow: 0 0 9px red;stroke-dasharray: .1 2;filter: blur(2px)}",
+		],
+		[
+			"paintLimit",
+			{ elements: 5000, lines: 5000 },
+			":root{--a:.001}a{stroke-dasharray:var(--a);filter:url(b.svg#c);b:c}a{&{filter:blur(99px)}b:c}",
+			":root {--a: .001} a {b: c} a {b: c}",
+		],
+		[
 			"selectorLimit",
 			{ siblings: 0, ancestors: 0 },
 			Array.from({ length: 600 }, (_, index) => `p:not(.a${index}){}.a${index} q{}`).join("") +
@@ -325,6 +337,14 @@ describe("urlLoader", () => {
 		expect(await run2(true)).toBe(
 			'a {b: url("data:,") url("https://cdn/a.png")} @font-face {src: url(//cdn/f.ttf)}',
 		);
+	});
+
+	it("has the page look through drawings that could cost much", async () => {
+		const drawing = (content: string) => `a{b:url("data:image/svg+xml,${encodeURIComponent(content)}")}`;
+		const load = async (css: string) =>
+			(await run("urlLoader", { allowRemoteResources: false, inline: false }, css)).css;
+		expect(await load(drawing("<use/>".repeat(50)))).toBe('a {b: url("data:,limited")}');
+		expect(await load(drawing("<use/>"))).toContain("use");
 	});
 
 	it("resolves style attributes against the document", async () => {

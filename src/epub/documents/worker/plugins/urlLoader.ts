@@ -1,3 +1,5 @@
+import { urlScheme } from "../../../../core/url/urlScheme.ts";
+import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
 import type { CssDeclarationBlock } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
@@ -37,6 +39,9 @@ export const urlLoader: StylesheetPlugin<"urlLoader"> = async (styles, options, 
 function createLoader(resources: DocumentResources, allowRemote: boolean, inline: boolean): LoadUrl {
 	return async (url, baseUrl) => {
 		const resource = await resources.resolveUrl(url, baseUrl);
+		if (resource && isData(url)) {
+			return writeUrl(resource.url);
+		}
 		if (!resource?.accepted) {
 			return resource && allowRemote && isRemote(resource.url) ? writeUrl(resource.url) : emptyUrl;
 		}
@@ -78,9 +83,13 @@ async function replaceUrls(blocks: readonly PlacedBlock[], load: LoadUrl): Promi
 	await Promise.all(edits);
 }
 
-/** Part of the document itself, or complete already. */
+/** Part of the document itself, or complete already. A drawing that can cost much is looked through by the page. */
 function isLocal(url: string): boolean {
-	return /^\s*(?:#|data:|$)/i.test(url);
+	return isData(url) ? isHarmlessDrawing(readDrawingUrl(url) ?? "") : /^\s*(?:#|$)/.test(url);
+}
+
+function isData(url: string): boolean {
+	return urlScheme(url) === "data";
 }
 
 function isRemote(url: string): boolean {

@@ -1,0 +1,42 @@
+import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
+import { MediaType } from "../../../core/io/MediaType.ts";
+import { percentDecode } from "../../../core/url/percentEncoding.ts";
+import { dataUrlMediaType } from "./dataUrls.ts";
+
+const reference = /<(?:[\w-]+:)?use\b|url\(/gi;
+const shapeLength = 10;
+const harmlessCount = 10_000;
+/** Entities can stand for more than there is to see, and escapes hide it. */
+const needsReading =
+	/<!ENTITY|&#|\\|<\?xml-|<(?:[\w-]+:)?(?:fe[A-Z]|textPath)|dasharray|shadow|blur|path\(|import|stylesheet|svg\+xml/i;
+/** Of drawings in encodings that hide their markup from us, which are read as others. */
+export const foreignCharacter = /[^\t\n\r -\uffff]/;
+
+/** Most drawings are, and needn't be parsed. */
+export function isHarmlessDrawing(markup: string): boolean {
+	const count = (markup.match(reference) ?? []).length;
+	// Copies of copies multiply most when there are three of each.
+	const mostShapes = (3 ** (count / 3) * markup.length) / shapeLength;
+	return mostShapes <= harmlessCount && !needsReading.test(markup) && !foreignCharacter.test(markup);
+}
+
+/** Null for what is no drawing. */
+export function readDrawingUrl(url: string): string | null {
+	if (dataUrlMediaType(url) !== MediaType.IMAGE_SVG) {
+		return null;
+	}
+	const start = url.indexOf(",") + 1;
+	const body = percentDecode(url.slice(start));
+	return /;\s*base64\s*,$/i.test(url.slice(0, start)) ? decodeBase64(body) : body;
+}
+
+/** Empty for what no browser could decode either. */
+function decodeBase64(text: string): string {
+	try {
+		return BomAwareTextDecoder.getInstance().decode(
+			Uint8Array.from(atob(text), (character) => character.charCodeAt(0)),
+		);
+	} catch {
+		return "";
+	}
+}

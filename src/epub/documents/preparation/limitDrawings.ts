@@ -1,0 +1,87 @@
+import {
+	attributesOf,
+	dropAttribute,
+	findAllInDocument,
+	getAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
+import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { fragmentOf } from "./fragmentOf.ts";
+import { limitCopies } from "./limitCopies.ts";
+import { limitLines } from "./limitLines.ts";
+import { limitPaint } from "./limitPaint.ts";
+
+export interface LimitedDrawings {
+	painted: PaintedContent;
+	isChanged: boolean;
+}
+
+/**
+ * Takes out of drawings what would keep a browser busy for long, and leaves the rest. `isFile` stands for a picture, whose
+ * styles nobody else looks through.
+ */
+export function limitDrawings(document: Document, isFile = false): LimitedDrawings {
+	const elements = Document.prototype.getElementsByTagName.call(document, "*").length;
+	if (findAllInDocument(document, "svg").length === 0) {
+		return { painted: { elements, lines: 0 }, isChanged: false };
+	}
+	const hasLostCopies = limitCopies(document);
+	const lines = limitLines(document);
+	const painted = { elements, lines: lines.length };
+	const texts = findAllInDocument(document, "text, tspan, textPath");
+	const changes = [
+		lines.isChanged,
+		limitPaint(document, painted, isFile),
+		limitCostOf(texts, /^(?:x|y|dx|dy|rotate)$/, chapterLimits.placedLetters, countOthers),
+		limitCostOf(texts, /^href$/, chapterLimits.linesUnderText, createLineReader(document)),
+	];
+	const isPlainer = changes.includes(true);
+	if (isPlainer) {
+		Logger.logWarning(
+			"Drawings would take too long: some lines, dashes, filters or places of letters were taken out",
+		);
+	}
+	return { painted, isChanged: hasLostCopies || isPlainer };
+}
+
+/** Drops attributes with those names once all before them have cost as much as they may. */
+function limitCostOf(
+	elements: readonly Element[],
+	names: RegExp,
+	limit: number,
+	measure: (value: string) => number,
+): boolean {
+	let room = limit;
+	let isChanged = false;
+	for (const element of elements) {
+		for (const attribute of Array.from(attributesOf(element))) {
+			const cost = names.test(attribute.localName) ? measure(attribute.value) : 0;
+			if (cost <= room) {
+				room -= cost;
+			} else {
+				dropAttribute(element, attribute);
+				isChanged = true;
+			}
+		}
+	}
+	return isChanged;
+}
+
+/** The first number of a list places the whole text. */
+function countOthers(numbers: string): number {
+	return numbers.trim().split(/[\s,]+/).length - 1;
+}
+
+function createLineReader(document: Document): (reference: string) => number {
+	let lengths: Map<string, number> | null = null;
+	return (reference) => {
+		lengths ??= new Map(
+			findAllInDocument(document, "path[id]").map((path) => [
+				getAttribute(path, "id") ?? "",
+				getAttribute(path, "d")?.length ?? 0,
+			]),
+		);
+		return lengths.get(fragmentOf(reference)) ?? 0;
+	};
+}

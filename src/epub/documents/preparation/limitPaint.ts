@@ -1,0 +1,82 @@
+import {
+	findAllInDocument,
+	getAttribute,
+	hasAttribute,
+	removeAttribute,
+	setAttribute,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
+import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
+import type { CssDeclarationBlock } from "../worker/cssRules.ts";
+import { DocumentStyles } from "../worker/DocumentStyles.ts";
+import { parseDeclarationList, parseStylesheet } from "../worker/parseCss.ts";
+import { removeCostlyPaint } from "../worker/plugins/paintLimit.ts";
+import { writeDeclarations, writeRules } from "../worker/writeCss.ts";
+
+const properties = ["filter", "stroke-dasharray"];
+const costlyStyles = ["dash", "filter", "shadow", "d:", "\\\\"].map((text) => `[style*="${text}" i]`).join();
+
+/**
+ * Does for the attributes of drawings what the worker does for styles. With `isFile` the styles are none that the worker
+ * ever sees.
+ */
+export function limitPaint(document: Document, painted: PaintedContent, isFile: boolean): boolean {
+	const attributes = [...findPresentation(document), ...findAnimated(document)];
+	const inline = (isFile ? findAllInDocument(document, costlyStyles) : []).map((element) => ({
+		element,
+		declarations: parseDeclarationList(getAttribute(element, "style") ?? ""),
+	}));
+	const sheets = (isFile ? findAllInDocument(document, "style") : []).map((element) => ({
+		element,
+		baseUrl: "",
+		rules: parseStylesheet(textContentOf(element) ?? ""),
+	}));
+	const formerStyles = inline.map(({ declarations }) => declarations.length);
+	const formerSheets = sheets.map(({ rules }) => writeRules(rules));
+	for (const sheet of sheets) {
+		// Of data, which pictures load.
+		sheet.rules = sheet.rules.filter((rule) => rule.kind !== "statement" || rule.name !== "import");
+	}
+	removeCostlyPaint(new DocumentStyles("", sheets, [...attributes, ...inline]), painted);
+
+	const lostAttributes = attributes.filter(({ declarations }) => declarations.length === 0);
+	for (const { element, name } of lostAttributes) {
+		removeAttribute(element, name);
+	}
+	const lostStyles = inline.filter(({ declarations }, index) => declarations.length !== formerStyles[index]);
+	for (const { element, declarations } of lostStyles) {
+		setAttribute(element, "style", writeDeclarations(declarations));
+	}
+	const lostRules = sheets.filter(({ rules }, index) => writeRules(rules) !== formerSheets[index]);
+	for (const { element, rules } of lostRules) {
+		element.textContent = writeRules(rules);
+	}
+	return lostAttributes.length + lostStyles.length + lostRules.length > 0;
+}
+
+interface PaintAttribute extends CssDeclarationBlock {
+	element: Element;
+	name: string;
+}
+
+function findPresentation(document: Document): PaintAttribute[] {
+	return properties.flatMap((name) =>
+		findAllInDocument(document, `[${name}]`).map((element) => createPaintAttribute(element, name, name)),
+	);
+}
+
+/** Pictures move as soon as they are shown. */
+function findAnimated(document: Document): PaintAttribute[] {
+	return properties.flatMap((property) =>
+		findAllInDocument(document, `[attributeName=${property}]`).flatMap((element) =>
+			["from", "to", "by", "values"]
+				.filter((name) => hasAttribute(element, name))
+				.map((name) => createPaintAttribute(element, name, property)),
+		),
+	);
+}
+
+function createPaintAttribute(element: Element, name: string, property: string): PaintAttribute {
+	const value = getAttribute(element, name) ?? "";
+	return { element, name, declarations: [{ name: property, value, important: false }] };
+}

@@ -1,0 +1,153 @@
+import type { CssComponentValue } from "../../css/componentValues.ts";
+import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import { countDashes } from "../../preparation/countDashes.ts";
+import { resolveCssEscapes } from "../../preparation/resolveCssEscapes.ts";
+import type { PaintedContent } from "../../stylesheets/stylesheetPluginTypes.ts";
+import type { CssDeclaration } from "../cssRules.ts";
+import { parseWords, splitList } from "../cssValues.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
+import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
+import { toQuerySelector } from "../selectors.ts";
+
+const paintProperty =
+	/^(?:-webkit-)?(?:(?:box|text)-(shadow)|(?:backdrop-)?(filter)|stroke-(dash)array|(d))$/;
+const mostTexts = 1000;
+const variable = /var\(\s*(--[^\s,)]+)/gi;
+const declaration = /([\w-]+)\s*:([^;{}]*)/g;
+/** Pages show fewer at once. */
+const mostElements = 10_000;
+/** Browsers change the whole picture of an element for each function of a filter. */
+const costOfFilter = 20;
+const leastRadius = 5;
+/** In pixels. */
+const units: Partial<Record<string, number>> = { "": 1, px: 1, pt: 1.3, mm: 4, cm: 38, in: 96 };
+const otherUnit = 16;
+const longestLine = 10_000;
+
+/** Tells which selectors apply filters that the document holds. */
+export const paintLimit: StylesheetPlugin<"paintLimit"> = (styles, painted) => ({
+	filteredSelectors: removeCostlyPaint(styles, painted),
+});
+
+/**
+ * Takes shadows, filters and dashes away with which a browser would draw a page for seconds. Answers the selectors whose
+ * elements get other filters, which the document holds.
+ */
+export function removeCostlyPaint(styles: DocumentStyles, { elements, lines }: PaintedContent): string[] {
+	const mostArea = chapterLimits.blurredArea / Math.min(elements, mostElements);
+	const measures: Record<string, (value: string) => number> = {
+		shadow: (value) => measureShadows(value) / mostArea,
+		filter: (value) => (measureFilters(value) * costOfFilter) / mostArea,
+		dash: (value) => countDashes(value, lines) / chapterLimits.dashes,
+		d: (value) => value.length / longestLine,
+	};
+	const customProperties = new CustomProperties(styles);
+	const isCostly = (property: string, value: string) => {
+		const measure = measures[paintProperty.exec(property)?.slice(1).find(Boolean) ?? ""];
+		return (
+			measure !== undefined &&
+			customProperties.findTexts(value).reduce((sum, text) => sum + measure(text), 0) > 1
+		);
+	};
+	const hasCostly = (rule: string) =>
+		Array.from(resolveCssEscapes(rule).matchAll(declaration)).some(([, name = "", value = ""]) =>
+			isCostly(name, value),
+		);
+
+	const filteredSelectors: string[] = [];
+	styles.forEachRule((rule) => {
+		const filter = rule.kind === "style" && rule.declarations.find(appliesFilter);
+		if (filter) {
+			// Rules inside this one can be for any element.
+			filteredSelectors.push(filter.name ? toQuerySelector(rule.selector) : "*");
+		}
+		if (rule.kind === "unknown" && hasCostly(rule.text)) {
+			rule.text = "";
+		}
+	});
+	// Without a name it can be a rule inside another.
+	styles.editValues(({ name, value }) =>
+		(name === "" ? hasCostly(value) : isCostly(name, value)) ? null : value,
+	);
+	return filteredSelectors;
+}
+
+/** What `var()` can stand for. */
+class CustomProperties {
+	readonly #styles: DocumentStyles;
+	#values: Map<string, string[]> | null = null;
+
+	constructor(styles: DocumentStyles) {
+		this.#styles = styles;
+	}
+
+	/** The value itself, and for each `var()` those that the property has anywhere. */
+	findTexts(value: string): string[] {
+		const texts = [value];
+		for (const text of texts) {
+			// Browsers ignore values that refer to themselves.
+			if (texts.length > mostTexts) {
+				break;
+			}
+			for (const [, name = ""] of text.matchAll(variable)) {
+				texts.push(...(this.#getValues().get(name) ?? []));
+			}
+		}
+		return texts;
+	}
+
+	#getValues(): ReadonlyMap<string, readonly string[]> {
+		if (!this.#values) {
+			const values = new Map<string, string[]>();
+			this.#styles.forEachBlock(({ declarations }) => {
+				for (const { name, value } of declarations) {
+					if (name.startsWith("--")) {
+						values.set(name, [...(values.get(name) ?? []), value]);
+					}
+				}
+			});
+			this.#values = values;
+		}
+		return this.#values;
+	}
+}
+
+/** One of a document. */
+function appliesFilter({ name, value }: CssDeclaration): boolean {
+	return name === ""
+		? /filter.*url/is.test(resolveCssEscapes(value))
+		: /filter$/.test(name) && /url|var|\\/i.test(value);
+}
+
+function measureShadows(value: string): number {
+	return splitList(value).reduce((sum, shadow) => sum + measureBlur(parseWords(shadow)), 0);
+}
+
+function measureFilters(value: string): number {
+	return parseWords(value).reduce((sum, word) => {
+		if (word.kind === "url" && !word.value.trim().startsWith("#")) {
+			// Nobody knows what filters in other files do, and few browsers find them.
+			return Number.POSITIVE_INFINITY;
+		}
+		return word.kind === "function-block" ? sum + Math.max(measureBlur(word.values), leastRadius ** 2) : sum;
+	}, 0);
+}
+
+/** The square of the radius: the third length, or the only one. */
+function measureBlur(words: readonly CssComponentValue[]): number {
+	const lengths = words.flatMap((word) => {
+		const length = measureLength(word);
+		return length === null ? [] : [length];
+	});
+	return ((lengths.length === 1 ? lengths[0] : lengths[2]) ?? 0) ** 2;
+}
+
+/** Of a calculation the largest part. */
+function measureLength(word: CssComponentValue): number | null {
+	if (word.kind === "number" || word.kind === "dimension") {
+		return word.value * (units[word.unit.toLowerCase()] ?? otherUnit);
+	}
+	return word.kind === "function-block" && /^(?:calc|min|max|clamp)$/.test(word.name)
+		? Math.max(...word.values.map((part) => measureLength(part) ?? 0))
+		: null;
+}
