@@ -4,8 +4,10 @@ import {
 	findAllInDocument,
 	nodeTypeOf,
 	removeNode,
+	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
+import { editUrls, writeUrl } from "../worker/cssValues.ts";
 import { foreignCharacter, isHarmlessDrawing, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
 
@@ -32,14 +34,30 @@ function limitNestedData(drawing: Document): boolean {
 	const stylesheets = [...instructions, ...findAllInDocument(drawing, "link")];
 	stylesheets.forEach(removeNode);
 	let isChanged = stylesheets.length > 0;
-	for (const element of findAllInDocument(drawing, '[*|href*="svg+xml" i], [src*="svg+xml" i]')) {
+	for (const element of findAllInDocument(drawing, '[*|href*="svg+xml" i], [src*="svg+xml" i], [style]')) {
 		for (const attribute of Array.from(attributesOf(element))) {
-			const limited = limitDrawingUrl(attribute.value);
+			const limit = attribute.localName === "style" ? limitStyle : limitDrawingUrl;
+			const limited = limit(attribute.value);
 			isChanged ||= limited !== attribute.value;
 			attribute.value = limited;
 		}
 	}
+	for (const element of findAllInDocument(drawing, "style")) {
+		const css = textContentOf(element) ?? "";
+		const limited = limitStyle(css);
+		if (limited !== css) {
+			element.textContent = limited;
+			isChanged = true;
+		}
+	}
 	return isChanged;
+}
+
+function limitStyle(css: string): string {
+	return editUrls(css, (url) => {
+		const limited = limitDrawingUrl(url);
+		return limited === url ? null : writeUrl(limited);
+	});
 }
 
 /** URLs of anything else stay as they are. */

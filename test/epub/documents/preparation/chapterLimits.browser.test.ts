@@ -118,6 +118,9 @@ describe("a drawing", () => {
 			`data:image/svg+xml,${escape(hostile)}`,
 		]) {
 			expect(decodeURIComponent(limitDrawingUrl(url))).toBe(`data:image/svg+xml,${limited}`);
+			for (const nested of [`<p style="fill: url('${url}')"/>`, `<style>p { fill: url(${url}) }</style>`]) {
+				expect(limitDrawingMarkup(svg(nested))).toContain(encodeURIComponent(limited));
+			}
 		}
 		const inUtf16 = Array.from(hostile, (character) => `${escape(character)}%00`).join("");
 		expect(limitDrawingUrl(`data:image/svg+xml,%FF%FE${inUtf16}`)).toBe("data:image/svg+xml,");
