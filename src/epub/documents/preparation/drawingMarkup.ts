@@ -2,6 +2,7 @@ import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";
+import { resolveCssEscapes } from "./resolveCssEscapes.ts";
 
 const reference = /<(?:[\w-]+:)?use\b|url\(/gi;
 const shapeLength = 10;
@@ -18,6 +19,11 @@ export function isHarmlessDrawing(markup: string): boolean {
 	// Copies of copies multiply most when there are three of each.
 	const mostShapes = (3 ** (count / 3) * markup.length) / shapeLength;
 	return mostShapes <= harmlessCount && !needsReading.test(markup) && !foreignCharacter.test(markup);
+}
+
+/** Whether an `@import` or a processing instruction may bring its stylesheet along, which nobody else looks through. */
+export function mayHoldData(reference: string): boolean {
+	return /&#|data:/i.test(resolveCssEscapes(reference).replace(/[\\\t\n\r]/g, ""));
 }
 
 /** Null for what is no drawing. */

@@ -2,13 +2,14 @@ import {
 	attributesOf,
 	childNodesOf,
 	findAllInDocument,
+	getAttribute,
 	nodeTypeOf,
 	removeNode,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
-import { foreignCharacter, isHarmlessDrawing, readDrawingUrl } from "./drawingMarkup.ts";
+import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
 
 /** For a drawing in a file of its own. */
@@ -29,9 +30,14 @@ export function limitDrawingMarkup(markup: string): string {
 /** Pictures load what their own text holds, where nobody else looks it through: stylesheets and further drawings. */
 function limitNestedData(drawing: Document): boolean {
 	const instructions = Array.from(childNodesOf(drawing)).filter(
-		(node) => nodeTypeOf(node) === Node.PROCESSING_INSTRUCTION_NODE,
+		(node) =>
+			nodeTypeOf(node) === Node.PROCESSING_INSTRUCTION_NODE &&
+			mayHoldData((node as ProcessingInstruction).data),
 	);
-	const stylesheets = [...instructions, ...findAllInDocument(drawing, "link")];
+	const links = findAllInDocument(drawing, "link").filter((link) =>
+		mayHoldData(getAttribute(link, "href") ?? ""),
+	);
+	const stylesheets = [...instructions, ...links];
 	stylesheets.forEach(removeNode);
 	let isChanged = stylesheets.length > 0;
 	for (const element of findAllInDocument(drawing, '[*|href*="svg+xml" i], [src*="svg+xml" i], [style]')) {

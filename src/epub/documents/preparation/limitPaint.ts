@@ -12,6 +12,7 @@ import { DocumentStyles } from "../worker/DocumentStyles.ts";
 import { parseDeclarationList, parseStylesheet } from "../worker/parseCss.ts";
 import { removeCostlyPaint } from "../worker/plugins/paintLimit.ts";
 import { writeDeclarations, writeRules } from "../worker/writeCss.ts";
+import { mayHoldData } from "./drawingMarkup.ts";
 
 const properties = ["filter", "stroke-dasharray"];
 const costlyStyles = ["dash", "filter", "shadow", "d:", "\\\\"].map((text) => `[style*="${text}" i]`).join();
@@ -34,8 +35,7 @@ export function limitPaint(document: Document, painted: PaintedContent, isFile: 
 	const formerStyles = inline.map(({ declarations }) => declarations.length);
 	const formerSheets = sheets.map(({ rules }) => writeRules(rules));
 	for (const sheet of sheets) {
-		// Of data, which pictures load.
-		sheet.rules = sheet.rules.filter((rule) => rule.kind !== "statement" || rule.name !== "import");
+		sheet.rules = sheet.rules.filter((rule) => rule.kind !== "statement" || !mayHoldData(rule.prelude));
 	}
 	removeCostlyPaint(new DocumentStyles("", sheets, [...attributes, ...inline]), painted);
 

@@ -109,7 +109,11 @@ describe("a drawing", () => {
 	});
 
 	it("in a file is written anew only when something was taken out", () => {
-		expect(limitDrawingMarkup(svg(icons))).toBe(svg(icons));
+		const styled = `<?xml-stylesheet href="a.css"?>${svg(`${icons}<style>@import "b.css";</style>`)}`;
+		expect(limitDrawingMarkup(styled)).toBe(styled);
+		expect(limitDrawingMarkup(styled.replace("a.css", "&#100;ata:,").replace('"b.', '"d\\61ta:b.'))).toBe(
+			svg(`${icons}<style></style>`).replace("<style></style>", "<style/>"),
+		);
 		const hostile = svg(`${first}${copied.join("")}<use href="#u5"/>`);
 		const limited = limitDrawingMarkup(hostile);
 		expect(limited).toContain("<use/>");
