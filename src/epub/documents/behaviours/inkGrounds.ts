@@ -4,6 +4,7 @@ import {
 	getAttributeNS,
 	isElement,
 	isHtmlElement,
+	localNameOf,
 	parentOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
@@ -58,11 +59,9 @@ export async function giveInkGrounds(
 }
 
 function readUrl(picture: Element): string | null {
-	return (
-		getAttribute(picture, "src") ??
-		getAttributeNS(picture, XmlNamespace.XLINK, "href") ??
-		getAttribute(picture, "href")
-	);
+	return localNameOf(picture) === "img"
+		? getAttribute(picture, "src")
+		: (getAttributeNS(picture, XmlNamespace.XLINK, "href") ?? getAttribute(picture, "href"));
 }
 
 /** Elements of SVG have no grounds, but the drawing has one. */

@@ -44,7 +44,11 @@ it.each([
 });
 
 it("puts the colour of the text behind dark lines at night, wherever the picture stands", async () => {
-	const chapter = `<img id="ink" alt="" src="${formula}" width="40"/><img id="light" alt="" src="${lightFormula}" width="40"/>
+	// The reader page has no security policy that would keep it off the web.
+	const load = vi.spyOn(HTMLImageElement.prototype, "src", "set");
+	const outside = "https://outside.invalid/ink.png";
+	const chapter = `<img alt="" src="${outside}" href="x"/>
+		<img id="ink" alt="" src="${formula}" width="40"/><img id="light" alt="" src="${lightFormula}" width="40"/>
 		<svg id="cover" xmlns="http://www.w3.org/2000/svg" width="40" height="30"><image href="${formula}" width="40" height="30"/></svg>
 		<hr id="ornament" style="background-image: url('${formula}')"/>
 		<p id="text" style="background-image: url('${formula}')">Light text</p>
@@ -57,6 +61,7 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		foregroundLight: "#eee",
 	};
 	const book = await openBook(writeBook({ "1.xhtml": chapter }));
+	Object.assign(book.backing, { acceptsUrl: (url: URL) => url.href !== outside });
 	const shown = openView(book, new SinglePageSwipeRenderer(), { publicationStyleOptions: { palette } });
 	close = shown.close;
 	await shown.view.goToStart();
@@ -78,4 +83,5 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		"linear-gradient",
 		"url",
 	]);
+	expect(load.mock.calls.filter(([url]) => url === outside)).toEqual([]);
 });

@@ -145,6 +145,16 @@ describe("media", () => {
 		expect(video?.poster).toMatch(/^data:image\/svg\+xml;base64,/);
 	});
 
+	it("load nothing in the reader page, where the policy of their document doesn't hold", async () => {
+		const load = vi.spyOn(HTMLImageElement.prototype, "src", "set");
+		const page = await showPage("");
+		page.body.innerHTML = `<video poster="${picture(60, 30)}"></video>`;
+		await runProcessors(page, new MediaLoadWaiter());
+		expect(page.querySelector("video")?.getAttribute("width")).toBe("60");
+		expect(load).not.toHaveBeenCalled();
+		load.mockRestore();
+	});
+
 	it.each<[what: string, attributes: string, size: [number, number], shown: [number, number]]>([
 		["too wide", "", [600, 300], [300, 150]],
 		[
