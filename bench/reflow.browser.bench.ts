@@ -1,5 +1,6 @@
 import { fitIntoWidth } from "../src/epub/documents/layout/layoutFixes.ts";
-import { DeferredContent, isDeferred } from "../src/epub/publication/pages/DeferredContent.ts";
+import { cutPreparation } from "../src/epub/publication/pages/cutPreparation.ts";
+import { DeferredContent } from "../src/epub/publication/pages/DeferredContent.ts";
 import { IframeReflowDocument } from "../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../src/epub/publication/reflow/ReflowEngineProvider.ts";
 import type { Benchmark, Figure } from "./measure.ts";
@@ -12,7 +13,7 @@ const styles = `<style>
 	body [data-lumestra-fragmented-at-start] { padding-top: 0 !important; border-top-width: 0 !important }
 </style></head>`;
 
-const fitWidth = (elements: readonly Element[]) => void fitIntoWidth(elements, { isDeferred });
+const fitWidth = (elements: readonly Element[]) => void fitIntoWidth(elements, cutPreparation);
 
 interface OpenChapter {
 	remaining: IframeReflowDocument;

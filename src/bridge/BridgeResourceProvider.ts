@@ -7,6 +7,7 @@ import type {
 	IResourceResponse,
 } from "../core/io/resource.ts";
 import { Logger } from "../core/logging/Logger.ts";
+import { percentDecode } from "../core/url/percentEncoding.ts";
 import type { URL } from "../core/url/URL.ts";
 import { URLUtils } from "../core/url/URLUtils.ts";
 import type { INativeResourceMetadata } from "./BridgeUrls.ts";
@@ -74,7 +75,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 	}
 
 	isUrlSupportedByBrowser(url: URL | string): boolean {
-		return this.#settings.allowRequestsFromHtmlElements && this.acceptsUrl(url);
+		return this.#settings.allowRequestsFromHtmlElements && this.acceptsUrl(url) && !hidesWayUp(url);
 	}
 
 	/** Throws for a text that is no URL. */
@@ -107,11 +108,16 @@ export class BridgeResourceProvider implements IResourceProvider {
 	#find(url: URL | string): { metadata: IResourceMetadata | null; target: string } {
 		const resolved = URLUtils.resolveOrNull(url, this.#baseUrl);
 		const metadata = resolved && this.getResourceMetadata(resolved);
-		if (!resolved || !this.acceptsUrl(resolved) || (this.#manifest && !metadata)) {
+		if (!resolved || !this.acceptsUrl(resolved) || hidesWayUp(resolved) || (this.#manifest && !metadata)) {
 			throw new IoError(IoErrorType.RESOURCE_NOT_FOUND, String(url));
 		}
 		return { metadata, target: resolved.href };
 	}
+}
+
+/** Hosts decode a path before they look for its file: "..%2F" would lead them out of the book. */
+function hidesWayUp(url: URL | string): boolean {
+	return /%(?:2f|5c)/i.test(String(url)) && /(?:^|[\\/])\.\.(?:[\\/]|$)/.test(percentDecode(String(url)));
 }
 
 function checkRange({ start, end }: IByteRange, url: string, metadata: IResourceMetadata | null): void {

@@ -113,10 +113,11 @@ export class SyncMediaChannel extends BridgeChannel {
 			return rejectUnexpectedRequest(payload);
 		}
 		const timeline = this.getTimeline(readNumber(payload, "timelineId"));
-		return createResponse(
-			payload,
-			await this.#openRequests.run(timeline.getReaderPublication(), () => request(timeline, payload)),
-		);
+		const publication = timeline.getReaderPublication();
+		const answer = () => request(timeline, payload);
+		// A narration outlives its book, which nothing would let go of any more.
+		const fields = await (publication.isDestroyed() ? answer() : this.#openRequests.run(publication, answer));
+		return createResponse(payload, fields);
 	}
 
 	/** The host may still send it for a player that it has destroyed. */

@@ -37,6 +37,8 @@ export class ReadingSystemAsyncTaskScheduler {
 		for (const type of this.#eventTypes) {
 			listeners.add(type, this.#pauseOrResume);
 		}
+		// In a hidden page the view may stay as busy as it was, without an event.
+		globalThis.document?.addEventListener("visibilitychange", this.#pauseOrResume);
 		this.#pauseOrResume();
 	}
 
@@ -46,6 +48,7 @@ export class ReadingSystemAsyncTaskScheduler {
 		for (const type of this.#eventTypes) {
 			listeners.remove(type, this.#pauseOrResume);
 		}
+		globalThis.document?.removeEventListener("visibilitychange", this.#pauseOrResume);
 		this.#queue.destroy(new EngineError(LumestraErrorType.ABORTED));
 	}
 

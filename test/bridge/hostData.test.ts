@@ -124,6 +124,7 @@ describe("resources that the host serves", () => {
 	it.each([
 		["what the manifest lacks", [{ path: "a" }], "b", undefined, "RESOURCE_NOT_FOUND"],
 		["an address elsewhere", null, "https://example.org/a", undefined, "RESOURCE_NOT_FOUND"],
+		["a file above the book", null, "a/..%2f%2E%2e%5Cb", undefined, "RESOURCE_NOT_FOUND"],
 		["a part of what is only whole", [{ path: "a" }], "a", { start: 0 }, "BYTE_RANGES_NOT_SUPPORTED"],
 		[
 			"more than there is",

@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import type { EngineEvent, EngineEventType } from "../../src/engine/events/EngineEvent.ts";
 import {
 	deliverToListeners,
@@ -60,6 +60,22 @@ it("stands still while a view is busy, and goes on when the view tells that it i
 		await settle();
 		expect([done, scheduler.isPaused()]).toEqual([["careless", "waits"], false]);
 	}
+});
+
+it("goes on when the page is hidden, where a view may stay busy and tells nothing", async () => {
+	const page = Object.assign(new EventTarget(), { hidden: false });
+	vi.stubGlobal("document", page);
+	onTestFinished(() => {
+		vi.unstubAllGlobals();
+	});
+	const { busy, engine, openView } = createEngine();
+	openView();
+	busy.visible = true;
+	const scheduler = new ReadingSystemAsyncTaskScheduler(engine, allPauses);
+	expect(scheduler.isPaused()).toBe(true);
+	page.hidden = true;
+	page.dispatchEvent(new Event("visibilitychange"));
+	expect(scheduler.isPaused()).toBe(false);
 });
 
 it("fails what waits when it is destroyed", async () => {

@@ -225,8 +225,10 @@ describe("The text of a PDF page", () => {
 		document.getSelection()?.setBaseAndExtent(second?.firstChild as Text, 1, getFence() as Element, 0);
 		await expect.poll(() => view.selections.length).toBeGreaterThan(count);
 		expect(readHeight()).toEqual(height);
+		const fence = getFence();
 		document.dispatchEvent(new PointerEvent("pointerdown", { pointerType: "touch" }));
 		expect(getFence()).toBe(layer);
+		expect(fence?.isConnected, "or the finger on it would be lost").toBe(true);
 	});
 
 	it.each([

@@ -33,6 +33,7 @@ export const firstElementChildOf = getter(() => Element, "firstElementChild");
 export const nextElementSiblingOf = getter(() => Element, "nextElementSibling");
 export const previousElementSiblingOf = getter(() => Element, "previousElementSibling");
 
+export const clientHeightOf = getter(() => Element, "clientHeight");
 export const clientWidthOf = getter(() => Element, "clientWidth");
 export const scrollWidthOf = getter(() => Element, "scrollWidth");
 export const scrollHeightOf = getter(() => Element, "scrollHeight");

@@ -28,13 +28,14 @@ export class SelectionFence {
 			return;
 		}
 		this.#isMouseUp = (event as PointerEvent).pointerType === "mouse" && event.type !== "pointerdown";
-		// A press in a gap ends the selection, but not on this element.
-		this.#element.remove();
+		// A press in a gap ends the selection, but not on this element. Browsers tell nothing more of a finger whose
+		// element was removed, so it is only hidden.
+		this.#element.hidden = true;
 	}
 
 	#follow(selection: Selection | null): void {
 		if (!selection || selection.isCollapsed || this.#isMouseUp) {
-			this.#element.remove();
+			this.#element.hidden = true;
 			return;
 		}
 		const { focusNode, focusOffset } = selection;
@@ -42,7 +43,10 @@ export class SelectionFence {
 		const text = focusNode?.nodeType === Node.TEXT_NODE ? focusNode.parentElement : null;
 		const { startContainer, startOffset } = selection.getRangeAt(0);
 		const isBackwards = startContainer === focusNode && startOffset === focusOffset;
-		text?.[isBackwards ? "before" : "after"](this.#element);
+		if (text) {
+			text[isBackwards ? "before" : "after"](this.#element);
+			this.#element.hidden = false;
+		}
 	}
 
 	destroy(): void {

@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import { Logger } from "../../../src/core/logging/Logger.ts";
 import { SelectionChangedEngineEvent } from "../../../src/engine/events/documentEvents.ts";
 import { ReadingSystemUtils } from "../../../src/engine/ReadingSystemUtils.ts";
-import type { FakeRendererRuntime } from "../../support/FakeRenderer.ts";
+import { FakeRenderer, type FakeRendererRuntime } from "../../support/FakeRenderer.ts";
 import { type OpenView, openView } from "../view/openView.ts";
 
 let opened: OpenView;
@@ -98,6 +98,19 @@ describe("a swipe", () => {
 		expect(gesture()).toBe("SWIPE_NAVIGATION");
 		first.up(100, 100);
 		expect([gesture(), opened.view.isNavigating()]).toEqual([null, false]);
+	});
+
+	it("that turns no page leaves the reader where he is, also when the pages are laid out anew", async () => {
+		await start();
+		await opened.view.next();
+		runtime.handlePointerEngineEvent = ({ type }) => (type === "pointerup" ? "CURRENT" : null);
+		first.down(200, 100);
+		first.move(100, 100);
+		first.up(100, 100);
+		const renderer = new FakeRenderer({ area: 2 });
+		opened.view.addRenderer(renderer);
+		await vi.waitFor(() => expect(renderer.runtimes[0]?.page).toBeTruthy());
+		await vi.waitFor(() => expect([opened.view.isNavigating(), opened.shown()]).toEqual([false, ["0:1"]]));
 	});
 
 	it("is over when the pages are taken away", async () => {

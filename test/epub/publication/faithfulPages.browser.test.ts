@@ -180,6 +180,23 @@ it("a table that is scaled fills its pages, and the text goes on below it", asyn
 	expect(Math.abs(get("end").rect.top - get("wide").rect.bottom)).toBeLessThan(5);
 });
 
+it("what negative margins lift stays below the top of its page", async () => {
+	const markup = chapter.replace(
+		/<body>.*<\/body>/s,
+		`<body><h2 id="first">First</h2><p>Text</p><h2 id="second" style="page-break-before: always">Second</h2></body>`,
+	);
+	const { get } = await readPages(
+		await openChapter(
+			new SinglePageSwipeRenderer({ disableAnimations: true }),
+			markup.replace("p, h2 { margin: 1px }", "h2 { margin: -60px 0 0 }"),
+		),
+	);
+	expect([get("first"), get("second")].map(({ page, rect }) => [page, rect.top >= 0])).toEqual([
+		[0, true],
+		[1, true],
+	]);
+});
+
 it("details stay open on pages, and a scrolled chapter grows when they are opened", async () => {
 	const paged = await openChapter(new SinglePageSwipeRenderer({ disableAnimations: true }));
 	const { get } = await readPages(paged);

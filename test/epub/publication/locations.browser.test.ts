@@ -177,6 +177,7 @@ describe("a CFI", () => {
 		expect(await find("#süd 1")).toEqual({ path: [], offset: 1 });
 		expect(await find("#")).toEqual({ path: [], offset: 0 });
 		expect(String(context.createLocatorForUrl(new URL("https://other.test/x")))).toBe("https://other.test/x");
+		expect(context.createLocatorForUrl(new URL("intent://other.test/x"))).toBeNull();
 	});
 
 	it.skipIf(Object.keys(books).length === 0)("comes back to the place it was made for", async () => {

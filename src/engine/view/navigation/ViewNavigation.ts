@@ -171,7 +171,8 @@ export class ViewNavigation {
 			case NavigationAction.PREVIOUS_CONTENT_RANGE:
 				return previous?.collapseToStart();
 			default:
-				return undefined;
+				// Pages that are laid out anew while they go back into place must know where the reader was.
+				return this.#model.getReadingPosition() ?? undefined;
 		}
 	}
 

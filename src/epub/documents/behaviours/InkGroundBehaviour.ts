@@ -46,9 +46,11 @@ export class InkGroundBehaviour implements IElementBehaviour {
 		if (this.#isDetached) {
 			return false;
 		}
-		// What the book names stays the same, while the browser gets another URL with each chapter.
 		const source = picture && readImageSource((name) => getAttribute(picture, name));
-		const url = URLUtils.resolve(source?.src ?? shownUrl, this.#document.getContentUrl());
+		// What the book names stays the same, while the browser gets another URL with each chapter. Drawings in data URLs
+		// were looked through only as they are shown.
+		const address = source?.isDataUrl ? shownUrl : (source?.src ?? shownUrl);
+		const url = URLUtils.resolve(address, this.#document.getContentUrl());
 		const resources = this.#document.getPublicationResources();
 		const known = knownPictures.get(resources) ?? new Map<string, Promise<boolean>>();
 		knownPictures.set(resources, known);
@@ -70,8 +72,12 @@ async function lookAt(
 		// Photographs have no transparent parts, and are large.
 		return false;
 	}
-	if (url.protocol === "data:" || !resources.getResourceProvider().acceptsUrl(url)) {
+	if (/^(?:data|blob):$/.test(url.protocol)) {
 		return hasLooseInk(url.href);
+	}
+	if (!resources.getResourceProvider().acceptsUrl(url)) {
+		// The chapter's security policy doesn't hold for what the reader page loads.
+		return false;
 	}
 	// The browser doesn't let the page read what the host serves from another origin.
 	const client = new ResourceCacheClient(resources.getResourceCacheHost());

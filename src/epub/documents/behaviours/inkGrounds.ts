@@ -4,6 +4,7 @@ import {
 	getAttributeNS,
 	isElement,
 	isHtmlElement,
+	localNameOf,
 	parentOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
@@ -15,6 +16,9 @@ import type { IPaletteOptions } from "../../../engine/view/readerViewOptions.ts"
 import { parseCssColor } from "../css/CssColor.ts";
 import { computedStyleOf, setImportant } from "../layout/elementStyles.ts";
 import { loadImage } from "./looseInk.ts";
+
+/** Lies over what a book has behind its text: light paper, for the most part, on which nobody could read light letters. */
+const veil = "rgba(0, 0, 0, 0.85)";
 
 /** Tells of the picture behind a URL whether its lines need a ground. Backgrounds have no element. */
 export type LookForInk = (url: string, picture: Element | null) => Promise<boolean>;
@@ -33,6 +37,10 @@ export async function giveInkGrounds(
 	work: BackgroundWork,
 	lookForInk: LookForInk,
 ): Promise<void> {
+	const backgrounds = await work.run(findBackgrounds(root));
+	for (const { element, url } of backgrounds.filter(({ isBehindText }) => isBehindText)) {
+		setImportant(element, { "background-image": `linear-gradient(${veil}, ${veil}), url("${url}")` });
+	}
 	for (const picture of findAll(root, "img, image")) {
 		await work.rest();
 		const url = readUrl(picture);
@@ -40,8 +48,8 @@ export async function giveInkGrounds(
 			setImportant(findBox(picture), { "background-color": ground });
 		}
 	}
-	for (const { element, url } of await work.run(findBackgrounds(root))) {
-		if (await lookForInk(url, null)) {
+	for (const { element, url, isBehindText } of backgrounds) {
+		if (!isBehindText && (await lookForInk(url, null))) {
 			const { naturalWidth, naturalHeight } = await loadImage(url);
 			const blank = createBlankSvgImageDataUri(naturalWidth, naturalHeight, ground);
 			// Of the picture's size, it lies behind it wherever the book puts and repeats it.
@@ -51,11 +59,9 @@ export async function giveInkGrounds(
 }
 
 function readUrl(picture: Element): string | null {
-	return (
-		getAttribute(picture, "src") ??
-		getAttributeNS(picture, XmlNamespace.XLINK, "href") ??
-		getAttribute(picture, "href")
-	);
+	return localNameOf(picture) === "img"
+		? getAttribute(picture, "src")
+		: (getAttributeNS(picture, XmlNamespace.XLINK, "href") ?? getAttribute(picture, "href"));
 }
 
 /** Elements of SVG have no grounds, but the drawing has one. */
@@ -67,13 +73,24 @@ function findBox(picture: Element): HTMLElement {
 	return box as HTMLElement;
 }
 
-/** A ground behind text would make it unreadable. */
-function* findBackgrounds(root: Element): StepwiseWork<{ element: HTMLElement; url: string }[]> {
-	const found: { element: HTMLElement; url: string }[] = [];
+interface Background {
+	element: HTMLElement;
+	url: string;
+	isBehindText: boolean;
+}
+
+/** Icons beside a text are none: they keep their colours, and a ground behind them would make the text unreadable. */
+function* findBackgrounds(root: Element): StepwiseWork<Background[]> {
+	const found: Background[] = [];
 	for (const element of [root, ...findAll(root, "*")]) {
-		const [, url] = /^url\("([^"]+)"\)$/.exec(computedStyleOf(element).backgroundImage) ?? [];
-		if (url && isHtmlElement(element) && !isNonBlankText(textContentOf(element))) {
-			found.push({ element, url });
+		const { backgroundImage, backgroundRepeat, backgroundSize } = computedStyleOf(element);
+		const [, url] = /^url\("([^"]+)"\)$/.exec(backgroundImage) ?? [];
+		if (url && isHtmlElement(element)) {
+			const hasText = isNonBlankText(textContentOf(element));
+			const isBehindText = hasText && (backgroundRepeat === "repeat" || /cover|100%/.test(backgroundSize));
+			if (isBehindText || !hasText) {
+				found.push({ element, url, isBehindText });
+			}
 		}
 		yield;
 	}

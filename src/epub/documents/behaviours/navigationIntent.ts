@@ -6,16 +6,6 @@ import type { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 
-/** What links of books must not open on a device: its apps, its files, and pages that the book itself makes up. */
-const refusedProtocols: ReadonlySet<string> = new Set([
-	"blob:",
-	"content:",
-	"data:",
-	"file:",
-	"intent:",
-	"javascript:",
-]);
-
 /**
  * Tells that the reader wants to follow a link. What to do about it the engine and the host decide. The base is the
  * address of the document that holds the link.
@@ -35,10 +25,6 @@ export function emitNavigationIntent(
 	}
 	const publication = sourceReaderDocument.getReaderPublication();
 	const target = publication.getSourcePublication().getContentDocumentByUrl(url);
-	if (!target && refusedProtocols.has(url.protocol)) {
-		Logger.logWarning(`A link is not followed: ${url.href.slice(0, 200)}`);
-		return;
-	}
 	events.emit(
 		new NavigationIntentEngineEvent({
 			cancelable: true,

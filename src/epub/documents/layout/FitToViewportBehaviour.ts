@@ -1,11 +1,21 @@
-import { findAll, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
+import {
+	boxOf,
+	childElementsOf,
+	clientHeightOf,
+	findAll,
+	firstChildOf,
+	isHtmlElement,
+	offsetHeightOf,
+	ownerDocumentOf,
+	scrollHeightOf,
+} from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { forRootElement } from "../behaviours/behaviourFactories.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
+import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
 import { measureEmptyEnd } from "./measureEmptyEnd.ts";
 
 const tolerance = 1;
@@ -42,7 +52,7 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 				this.#shrinkMedia();
 			}
 			const height = this.#measureHeight();
-			if (height - tolerance > availableHeight) {
+			if (height - tolerance > availableHeight && !this.#lowerLastBox(height - availableHeight)) {
 				this.#scale(availableHeight / height);
 			}
 		} else if (this.#shrinkAmount > 0) {
@@ -58,6 +68,33 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 		const document = ownerDocumentOf(this.#root);
 		const contentRoot = document && contentRootOf(document);
 		return this.#root.scrollHeight - (contentRoot ? measureEmptyEnd(this.#root, contentRoot) : 0);
+	}
+
+	/**
+	 * A title may stand in the middle of a box as high as a page that follows a text. Answers whether the box had as much
+	 * room to give.
+	 */
+	#lowerLastBox(surplus: number): boolean {
+		const document = ownerDocumentOf(this.#root);
+		const { innerHeight } = viewOf(this.#root);
+		const boxes = document ? findLastBoxes(contentRootOf(document), innerHeight) : [];
+		const heights = boxes.map(offsetHeightOf);
+		const restores = boxes.map((box, index) =>
+			tryImportant(box, {
+				"box-sizing": "border-box",
+				height: `${(heights[index] ?? 0) - surplus}px`,
+				"min-height": "0",
+			}),
+		);
+		const hasRoom =
+			this.#measureHeight() - tolerance <= innerHeight &&
+			boxes.every((box) => scrollHeightOf(box) - tolerance <= clientHeightOf(box));
+		if (!hasRoom) {
+			for (const restore of restores) {
+				restore();
+			}
+		}
+		return hasRoom;
 	}
 
 	#shrinkMedia(): void {
@@ -86,4 +123,21 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 		const message = `Document scale factor set to "${factor}" in "${path}"`;
 		Logger.logInfo(new EpubFormatAdapterError(type, message));
 	}
+}
+
+/** Those that stick out, from the outside in. What is empty, such as a picture, has no room inside. */
+function findLastBoxes(contentRoot: Element | null, bottom: number): HTMLElement[] {
+	const boxes: HTMLElement[] = [];
+	for (let box = contentRoot && lastElementOf(contentRoot); box; box = lastElementOf(box)) {
+		if (!isHtmlElement(box) || !firstChildOf(box) || boxOf(box).bottom <= bottom) {
+			break;
+		}
+		boxes.push(box);
+	}
+	return boxes;
+}
+
+function lastElementOf(parent: Element): Element | null {
+	const children = childElementsOf(parent);
+	return children[children.length - 1] ?? null;
 }

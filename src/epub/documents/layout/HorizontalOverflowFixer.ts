@@ -1,11 +1,13 @@
 import {
 	boxOf,
+	clientHeightOf,
 	clientWidthOf,
 	isElement,
 	isHtmlElement,
 	offsetWidthOf,
 	parentOf,
 	rootOf,
+	scrollHeightOf,
 	scrollWidthOf,
 } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
@@ -18,6 +20,8 @@ const smallestShift = 0.5;
 const noticeableScale = 0.99;
 /** Of the size of plain text. Below that it is hard to read, so long words and lines are broken instead. */
 const smallestFontSize = 0.7;
+/** Of the width of a block. */
+const maxIndent = 0.5;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 
 interface Bounds {
@@ -37,6 +41,12 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	/** Of elements whose content may have to become smaller. */
 	readonly #fontSizes = new Map<Element, number>();
 	#isMitigated = false;
+	readonly #isCut: boolean;
+
+	/** Nobody can scroll a box on a page that was cut from the document, so it has to show all that it holds. */
+	constructor(isCut = false) {
+		this.#isCut = isCut;
+	}
 
 	/** Whether the reader can see that something was made smaller. */
 	isMitigated(): boolean {
@@ -69,11 +79,20 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			if (yield* this.#fix(element)) {
 				this.#fixedElements.add(element);
 			}
-		} else if (scrollWidthOf(element) > clientWidthOf(element)) {
-			const style = computedStyleOf(element);
-			if (style.overflowX === "visible") {
-				this.#fontSizes.set(element, readPixels(style.fontSize));
-			}
+			return;
+		}
+		const isTooWide = scrollWidthOf(element) > clientWidthOf(element);
+		if (!isTooWide && !(this.#isCut && scrollHeightOf(element) > clientHeightOf(element))) {
+			return;
+		}
+		const { fontSize, overflowX } = computedStyleOf(element);
+		const isScrolled = this.#isCut && (overflowX === "auto" || overflowX === "scroll");
+		if (isTooWide && (overflowX === "visible" || isScrolled)) {
+			this.#fontSizes.set(element, readPixels(fontSize));
+		}
+		if (isScrolled) {
+			yield;
+			setImportant(element, { overflow: "visible", height: "auto", "max-height": "none" });
 		}
 	}
 
@@ -81,6 +100,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const fontSize = this.#fontSizes.get(element);
 		if (fontSize === undefined || !isHtmlElement(element)) {
 			return;
+		}
+		if (scrollWidthOf(element) > clientWidthOf(element)) {
+			yield* this.#limitIndent(element);
 		}
 		const clientWidth = clientWidthOf(element);
 		const scrollWidth = scrollWidthOf(element);
@@ -94,6 +116,17 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		yield;
 		setImportant(element, { "font-size": `${newSize}px` });
 		this.#isMitigated = true;
+	}
+
+	/** Word processors place dates and greetings by an indent that may be wider than a phone. */
+	*#limitIndent(element: HTMLElement): Rounds {
+		const { textIndent } = computedStyleOf(element);
+		const limit = clientWidthOf(element) * maxIndent;
+		if (textIndent.endsWith("px") && readPixels(textIndent) > limit) {
+			yield;
+			setImportant(element, { "text-indent": `${limit}px` });
+			yield;
+		}
 	}
 
 	/** Answers whether everything fits now. */
@@ -144,22 +177,22 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const rect = boxOf(element);
 		const isPlaced = style.position === "absolute" || style.position === "fixed";
-		if (
-			isPlaced ||
-			[style.marginLeft, style.marginRight, style.left].some((value) => readPixels(value) < 0)
-		) {
-			return yield* this.#fit(element, rect, { left: 0, right: this.#viewportWidth });
+		const sticksOut = [style.marginLeft, style.marginRight, style.left].some(
+			(value) => readPixels(value) < 0,
+		);
+		if (!isPlaced) {
+			yield;
+			const restoreSize = tryImportant(element, { width: "auto", height: "auto" });
+			yield;
+			if (!this.#overflows(boxOf(element))) {
+				return true;
+			}
+			yield;
+			restoreSize();
+			yield;
 		}
-		yield;
-		const restoreSize = tryImportant(element, { width: "auto", height: "auto" });
-		yield;
-		if (!this.#overflows(boxOf(element))) {
-			return true;
-		}
-		yield;
-		restoreSize();
-		yield;
-		return yield* this.#fit(element, rect, this.#bounds);
+		const bounds = isPlaced || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
+		return yield* this.#fit(element, rect, bounds);
 	}
 
 	/** Shifts what is narrow enough, and scales the rest. */

@@ -1,11 +1,44 @@
-import { clientWidthOf, isHtmlElement, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
+import {
+	clientHeightOf,
+	clientWidthOf,
+	isHtmlElement,
+	rootOf,
+	scrollWidthOf,
+} from "../../../core/dom/documentMembers.ts";
+import {
+	computedStyleOf,
+	readPixels,
+	type StyleValues,
+	setImportant,
+	tryImportant,
+	viewOf,
+} from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
-/** Narrows the side margins of blocks whose content doesn't fit between them. */
+/** Of the page's width. */
+const narrowBlock = 0.3;
+/** What both margins of a narrow block may take of the page's width. */
+const maxMargins = 0.4;
+/** In font sizes. Lower blocks hold a date or a name, which may well stand at the side. */
+const highBlock = 4;
+
+/** Narrows the side margins of blocks whose content doesn't fit between them, or only a word in each line. */
 export class MarginOverflowFixer implements ILayoutFixer {
+	#pageWidth = 0;
+
+	init(document: Document): void {
+		const root = rootOf(document);
+		this.#pageWidth = root ? viewOf(root).innerWidth : 0;
+	}
+
 	*leaveElement(element: Element): Rounds {
-		if (!isHtmlElement(element) || scrollWidthOf(element) - clientWidthOf(element) <= 1) {
+		if (!isHtmlElement(element)) {
+			return;
+		}
+		const clientWidth = clientWidthOf(element);
+		const isTooWide = scrollWidthOf(element) - clientWidth > 1;
+		const isNarrow = clientWidth > 0 && clientWidth < this.#pageWidth * narrowBlock;
+		if (!isTooWide && !isNarrow) {
 			return;
 		}
 		const style = computedStyleOf(element);
@@ -14,6 +47,11 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		const isPlainBlock =
 			style.display === "block" && style.overflowX === "visible" && style.position === "static";
 		if (!isPlainBlock || sum <= 0) {
+			return;
+		}
+		const isHigh = clientHeightOf(element) > readPixels(style.fontSize) * highBlock;
+		const isColumn = isNarrow && isHigh && style.cssFloat === "none" && sum > this.#pageWidth * maxMargins;
+		if ((isColumn && (yield* this.#widenColumn(element, left / sum))) || !isTooWide) {
 			return;
 		}
 		yield;
@@ -27,8 +65,26 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		const newSum = Math.min(clientWidthOf(element) - naturalWidth - 1, sum);
 		yield;
 		if (newSum > 0) {
-			const newLeft = (left * newSum) / sum;
-			setImportant(element, { "margin-left": `${newLeft}px`, "margin-right": `${newSum - newLeft}px` });
+			setImportant(element, marginsOf(left / sum, newSum));
 		}
 	}
+
+	/** Answers whether it got wider: a block of a fixed width stands in the middle. */
+	*#widenColumn(element: HTMLElement, leftShare: number): Rounds<boolean> {
+		const width = clientWidthOf(element);
+		yield;
+		const restore = tryImportant(element, marginsOf(leftShare, this.#pageWidth * maxMargins));
+		yield;
+		const isWider = clientWidthOf(element) > width;
+		yield;
+		if (!isWider) {
+			restore();
+		}
+		return isWider;
+	}
+}
+
+function marginsOf(leftShare: number, sum: number): StyleValues {
+	const left = sum * leftShare;
+	return { "margin-left": `${left}px`, "margin-right": `${sum - left}px` };
 }

@@ -1,4 +1,4 @@
-import { getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
+import { createHtmlElement, getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { createBlankSvgImageDataUri, waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
@@ -79,7 +79,8 @@ function waitForMetadata(video: HTMLVideoElement): Promise<void> {
 async function preparePoster(video: HTMLVideoElement): Promise<Dimensions> {
 	const poster = getAttribute(video, "poster");
 	if (poster) {
-		const image = new Image();
+		// In the video's document, whose security policy it has to obey.
+		const image = createHtmlElement(video.ownerDocument, "img") as HTMLImageElement;
 		image.src = poster;
 		await waitUntilLoaded(image);
 		return { width: image.naturalWidth, height: image.naturalHeight };

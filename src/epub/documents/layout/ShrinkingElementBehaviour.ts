@@ -8,18 +8,25 @@ import {
 	rootOf,
 } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { forElements, forFirstElement } from "../behaviours/behaviourFactories.ts";
+import { forElements } from "../behaviours/behaviourFactories.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
-import { computedStyleOf, setImportant } from "./elementStyles.ts";
+import { computedStyleOf, type StyleValues, setImportant } from "./elementStyles.ts";
+import { shrinkRoomAround } from "./scaledBlocks.ts";
 
 /** Holds by how many pixels an element must become lower for its page to fit. */
 const shrinkAttribute = "data-lumestra-shrinking-element";
 
+const marginsByAlignment = new Map<string, StyleValues>([
+	["center", { "margin-left": "auto", "margin-right": "auto" }],
+	["right", { "margin-left": "auto" }],
+]);
+
 /** For pages whose media were shrunk when they were cut. */
-export function createShrinkingElementFactory(isOnlyOne: boolean): IElementBehaviourFactory {
-	const isShrinking = (element: Element) => getAttribute(element, shrinkAttribute) !== null;
-	const create = (element: Element) => new ShrinkingElementBehaviour(element as HTMLElement);
-	return isOnlyOne ? forFirstElement(isShrinking, create) : forElements(isShrinking, create);
+export function createShrinkingElementFactory(): IElementBehaviourFactory {
+	return forElements(
+		(element) => getAttribute(element, shrinkAttribute) !== null,
+		(element) => new ShrinkingElementBehaviour(element as HTMLElement),
+	);
 }
 
 /** Shrinks a medium by the amount that the cutting of its page counted on, and keeps its proportions. */
@@ -33,9 +40,13 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 	attach(): void {
 		const amount = Number(getAttribute(this.#element, shrinkAttribute));
 		const height = heightOf(this.#element);
-		if (amount && height && !this.#shrinkWithWrappers(height, amount)) {
+		if (!amount || !height) {
+			return;
+		}
+		if (!this.#shrinkWithWrappers(height, amount)) {
 			this.#shrinkAlone(height - amount);
 		}
+		shrinkRoomAround(this.#element);
 	}
 
 	/** Wrappers of a fixed height would keep the place that the element gives up. */
@@ -52,6 +63,9 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 		if (followed.every(Boolean)) {
 			return false;
 		}
+		// The empty room around the element goes first.
+		const fixedHeights = wrappers.filter((_, index) => !followed[index]).map((wrapper) => wrapper.height);
+		const slack = Math.max(0, Math.min(...fixedHeights) - height);
 		for (const [index, wrapper] of wrappers.entries()) {
 			if (!followed[index]) {
 				setImportant(wrapper.element, { height: `${wrapper.height - amount}px`, width: "auto" });
@@ -61,7 +75,12 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 				}
 			}
 		}
-		setImportant(this.#element, { width: "auto" });
+		const { textAlign } = computedStyleOf(this.#element);
+		setImportant(this.#element, {
+			height: `${height - Math.max(0, amount - slack)}px`,
+			width: "auto",
+			...(isBlockified(this.#element) ? marginsByAlignment.get(textAlign) : {}),
+		});
 		return true;
 	}
 
@@ -70,8 +89,7 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 		setImportant(element, { height: "auto" });
 		const naturalHeight = heightOf(element) ?? wantedHeight;
 		const height = `${Math.min(naturalHeight, wantedHeight)}px`;
-		const isBlock =
-			naturalHeight >= wantedHeight && getAttribute(element, "data-lumestra-blockified") !== null;
+		const isBlock = naturalHeight >= wantedHeight && isBlockified(element);
 		const { objectFit, textAlign } = computedStyleOf(element);
 		if (!isBlock) {
 			const keepsWidth = objectFit && objectFit !== "fill";
@@ -86,6 +104,10 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 			alignByMargins(element, height, textAlign);
 		}
 	}
+}
+
+function isBlockified(element: Element): boolean {
+	return getAttribute(element, "data-lumestra-blockified") !== null;
 }
 
 /** Where pictures can't be aligned inside their boxes. */

@@ -1,18 +1,21 @@
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
-import { capEndSpace, capSideSpace } from "./capSideSpace.ts";
+import { capSideSpace } from "./capSideSpace.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
 import { fixNegativeMargins } from "./fixNegativeMargins.ts";
 import { HorizontalOverflowFixer } from "./HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
-import { runInRounds } from "./runInRounds.ts";
-import { TableLayoutFixer } from "./TableLayoutFixer.ts";
+import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
 
-/** For documents that are cut into pages afterwards. */
+/** For documents that are cut into pages afterwards: what others need not load. */
 export interface CutPreparation {
 	/** Whether the element has its turn later. */
 	isDeferred(element: Element): boolean;
+	prepareDocument(document: Document): void;
+	prepareElement(root: Element): void;
+	readonly lastFixer: ILayoutFixer;
+	finishElement(root: Element): void;
 }
 
 /**
@@ -26,9 +29,7 @@ export function* fitDocumentIntoWidth(
 ): StepwiseWork<boolean> {
 	const root = rootOf(document);
 	capSideSpace(document);
-	if (cut) {
-		capEndSpace(document);
-	}
+	cut?.prepareDocument(document);
 	fixNegativeMargins(document, negativeMarginSelectors);
 	yield;
 	return yield* fitIntoWidth(root ? [root] : [], cut);
@@ -36,16 +37,18 @@ export function* fitDocumentIntoWidth(
 
 /** The same for elements that came into such a document later. */
 export function* fitIntoWidth(elements: readonly Element[], cut?: CutPreparation): StepwiseWork<boolean> {
-	const overflowFixer = new HorizontalOverflowFixer();
+	const overflowFixer = new HorizontalOverflowFixer(cut !== undefined);
 	// Each step needs what the one before it mended.
+	if (cut) {
+		elements.forEach(cut.prepareElement);
+	}
 	elements.forEach(fixMediaSizes);
 	yield;
 	elements.forEach(fixNarrowFloats);
 	yield* runInRounds(elements, [new MarginOverflowFixer()], cut?.isDeferred);
-	yield* runInRounds(
-		elements,
-		cut ? [overflowFixer, new TableLayoutFixer()] : [overflowFixer],
-		cut?.isDeferred,
-	);
+	yield* runInRounds(elements, cut ? [overflowFixer, cut.lastFixer] : [overflowFixer], cut?.isDeferred);
+	if (cut) {
+		elements.forEach(cut.finishElement);
+	}
 	return overflowFixer.isMitigated();
 }

@@ -1,6 +1,7 @@
 import {
 	findAll,
 	getAttribute,
+	hasAttribute,
 	isHtmlElement,
 	offsetHeightOf,
 	parentOf,
@@ -44,6 +45,15 @@ export function shrinkRoomOfPieces(root: Element): void {
 	const places = ["start", "end"].map((end) => `[${scaleAttribute}][data-lumestra-fragmented-at-${end}]`);
 	for (const piece of findAll(root, places.join())) {
 		fitMargin(piece as HTMLElement, offsetHeightOf(piece as HTMLElement));
+	}
+}
+
+/** After something in a scaled block became lower. */
+export function shrinkRoomAround(element: Element): void {
+	for (let node = parentOf(element); isHtmlElement(node); node = parentOf(node)) {
+		if (hasAttribute(node, scaleAttribute)) {
+			fitMargin(node, offsetHeightOf(node));
+		}
 	}
 }
 

@@ -5,7 +5,7 @@ import type { CssDeclaration, CssRule } from "./cssRules.ts";
 const groupRule = /^(?:-\w+-)?(?:media|supports|layer|container|document|scope|starting-style)$/;
 const keyframesRule = /^(?:-\w+-)?keyframes$/;
 const descriptorRule = /^(?:font-face|page|counter-style|property|font-palette-values)$/;
-const propertyName = /^[-\w]+$/;
+const plainName = /^[-\w]+$/;
 // Rules deeper than this are copied as text, so that no stylesheet can exhaust the stack.
 const maxDepth = 50;
 // Browsers crash at some thousand brackets inside each other. What has more than these is dropped.
@@ -118,8 +118,8 @@ class CssParser {
 
 	#readAtRule(depth: number): CssRule | null {
 		const keyword = this.#tokenizer.next();
-		// As it was written: a resolved escape could be a bracket.
-		const name = this.#tokenizer.text.slice((keyword?.start ?? 0) + 1, keyword?.end).toLowerCase();
+		// Without its escapes, or browsers would know rules that the plugins don't.
+		const name = keyword?.kind === "at-keyword" ? keyword.value.toLowerCase() : "";
 		const { text: prelude, hasBlock, valid } = this.#readPrelude(depth, true);
 		let rule: CssRule;
 		if (!hasBlock) {
@@ -135,7 +135,7 @@ class CssParser {
 			rule = { kind: "unknown", text };
 		}
 		// The texts that leave the worker are Unicode, whatever the stylesheet was written in.
-		return valid && name !== "charset" ? rule : null;
+		return valid && plainName.test(name) && name !== "charset" ? rule : null;
 	}
 
 	/** What stands before a rule's block, or before the end of a statement. */
@@ -215,7 +215,7 @@ class CssParser {
 		if (!isClean || this.#tooDeep >= from || this.#hasBadToken(from, this.#tokenizer.peek()?.start)) {
 			return null;
 		}
-		if (valueStart < 0 || !propertyName.test(name)) {
+		if (valueStart < 0 || !plainName.test(name)) {
 			return createText(text.slice(start, end));
 		}
 		const value = text.slice(valueStart, important ? markedEnd : end).trimStart();

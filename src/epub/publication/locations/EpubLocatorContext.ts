@@ -2,6 +2,7 @@ import type { EpubContentDocument } from "../../../containers/epub/EpubContentDo
 import type { EpubCfiBuilder } from "../../../containers/epubcfi/EpubCfiBuilder.ts";
 import { Locator } from "../../../core/locators/Locator.ts";
 import type { LocatorFactory } from "../../../core/locators/LocatorFactory.ts";
+import { Logger } from "../../../core/logging/Logger.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import type { IReaderDocument } from "../../../engine/contracts/publication.ts";
@@ -19,6 +20,16 @@ import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import { createCfiSelector } from "./cfiSelectors.ts";
 import { EpubContentLocation } from "./EpubContentLocation.ts";
 import { createDomRange, getPositionsInReaderDocument } from "./locationsInDocument.ts";
+
+/** What links of books must not open on a device: its apps, its files, and pages that the book itself makes up. */
+const refusedProtocols: ReadonlySet<string> = new Set([
+	"blob:",
+	"content:",
+	"data:",
+	"file:",
+	"intent:",
+	"javascript:",
+]);
 
 /** Makes the locators and content locations of one publication. */
 export class EpubLocatorContext implements IEpubLocatorContext {
@@ -60,6 +71,10 @@ export class EpubLocatorContext implements IEpubLocatorContext {
 	/** Null for a URL outside the publication that makes no locator. */
 	createLocatorForUrl(url: URL): Locator | null {
 		const contentDocument = this.#readerPublication.getSourcePublication().getContentDocumentByUrl(url);
+		if (!contentDocument && refusedProtocols.has(url.protocol)) {
+			Logger.logWarning(`A link leads nowhere: ${url.href.slice(0, 200)}`);
+			return null;
+		}
 		if (!contentDocument) {
 			return this.#locatorFactory.parseLink(url);
 		}

@@ -17,7 +17,8 @@ import {
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { configureSameOriginIframe } from "../../documents/view/configureSameOriginIframe.ts";
 import { IframeDocumentView } from "../../documents/view/IframeDocumentView.ts";
-import { DeferredContent, isDeferred } from "./DeferredContent.ts";
+import { cutPreparation } from "./cutPreparation.ts";
+import { DeferredContent } from "./DeferredContent.ts";
 import { loadFontsAhead } from "./loadFontsAhead.ts";
 
 /** Lays a chapter out in a hidden frame of one page's size, where it is then cut into pages. */
@@ -41,7 +42,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			processedDocument.getNegativeMarginSelectors() ?? [],
-			(elements) => this.#reportMitigation(finishWork(fitIntoWidth(elements, { isDeferred }))),
+			(elements) => this.#reportMitigation(finishWork(fitIntoWidth(elements, cutPreparation))),
 		);
 	}
 
@@ -105,7 +106,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		deferredContent.layOutWideWords();
 		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
 		const chapter = this.#getDocument(iframe, generation);
-		this.#reportMitigation(await finishUrgentWork(fitDocumentIntoWidth(chapter, selectors, { isDeferred })));
+		this.#reportMitigation(await finishUrgentWork(fitDocumentIntoWidth(chapter, selectors, cutPreparation)));
 		this.#getDocument(iframe, generation);
 		deferredContent.hideMeasured();
 	}

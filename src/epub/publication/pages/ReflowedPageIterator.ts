@@ -29,6 +29,7 @@ import { IframeReflowDocument } from "../reflow/IframeReflowDocument.ts";
 import type { ReflowEngine } from "../reflow/ReflowEngine.ts";
 import { type ReflowResult, ReflowResultType } from "../reflow/reflowTypes.ts";
 import { type DeferredContent, removeHidingStyle } from "./DeferredContent.ts";
+import { dropHangingMargins } from "./dropHangingMargins.ts";
 import {
 	EpubPageFragmentationContext,
 	EpubReflowedRenderableDocument,
@@ -98,6 +99,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			);
 		}
 		this.#shell = createShell(contentDocument, root);
+		dropHangingMargins(contentRoot);
 		chapter.deferredContent.startMeasuring(contentRoot);
 		this.#documentHeight = chapter.deferredContent.measure().left;
 		this.#documentWidth = contentRoot.scrollWidth;
@@ -218,6 +220,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			return this.#documentHeight;
 		}
 		shrinkRoomOfPieces(contentRoot);
+		dropHangingMargins(contentRoot);
 		const { cutOff, left } = deferredContent.measure();
 		const pageHeight = Math.max(0, cutOff - this.#cutOffHeight);
 		this.#cutOffHeight += pageHeight;
@@ -276,7 +279,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		view.addBehaviourFactory(forRootElement((root) => ({ attach: () => shrinkRoomOfPieces(root) })));
 		const { shrunkElements, shrinkAmountRequiredPx, shrinkAmountRegisteredPx } = result;
 		if (shrunkElements.length > 0) {
-			view.addBehaviourFactory(createShrinkingElementFactory(shrunkElements.length === 1));
+			view.addBehaviourFactory(createShrinkingElementFactory());
 		}
 		const missingShrinkage =
 			result.type === ReflowResultType.EMERGENCY ? shrinkAmountRequiredPx - shrinkAmountRegisteredPx : 0;

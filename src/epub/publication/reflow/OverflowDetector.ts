@@ -70,7 +70,6 @@ export class OverflowDetector {
 			state.candidatesWithShrinking.push(...config.getUnforcedBreakPointCandidates(scope, true));
 			state.walkState = WalkState.LOOKAHEAD;
 		} else if (!(scope instanceof RangeScope)) {
-			// Media in a run are registered only when the block around it closes.
 			state.walkState = WalkState.LOOKAHEAD;
 		}
 	}

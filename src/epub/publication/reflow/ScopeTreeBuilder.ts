@@ -1,4 +1,5 @@
 import { boxOf, isElement, localNameOf, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
+import { isInRow } from "../../documents/layout/columnsInRow.ts";
 import { isMedia, measuringRange } from "./dom/measuringRange.ts";
 import type { NodeVisitor } from "./dom/nodeWalk.ts";
 import type { RfElement } from "./dom/RfElement.ts";
@@ -12,6 +13,7 @@ import type { IReflowPageMeasurer } from "./reflowTypes.ts";
 import { AtomicElementScope, HiddenScope, NodeScope } from "./scopes/leafScopes.ts";
 import { ParentScope } from "./scopes/ParentScope.ts";
 import { RangeScope } from "./scopes/RangeScope.ts";
+import type { ReflowScope } from "./scopes/ReflowScope.ts";
 import { RootScope } from "./scopes/RootScope.ts";
 
 const fullWidthTolerancePx = 2;
@@ -187,6 +189,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 		const run = this.#run;
 		this.#run = null;
 		if (run?.hasEnd()) {
+			this.#registerShrinkage(run);
 			this.#overflow.checkClosedScope(run);
 		} else if (run) {
 			// It was opened at an element that turned out to start with a block.
@@ -209,11 +212,15 @@ export class ScopeTreeBuilder implements NodeVisitor {
 
 	#closeParent(scope: ParentScope, childrenWalked: boolean): void {
 		scope.fragmentable = childrenWalked;
+		this.#registerShrinkage(scope);
+		this.#overflow.checkClosedScope(scope);
+		this.#current = scope.parent;
+	}
+
+	#registerShrinkage(scope: ReflowScope): void {
 		scope.maxShrinkAmount = this.#config.getShrinkDetector(scope)?.getMaxShrinkAmountPx(scope) ?? null;
 		// Later scopes add to this amount, so it is counted now.
 		scope.getTotalShrinkableAmount();
-		this.#overflow.checkClosedScope(scope);
-		this.#current = scope.parent;
 	}
 
 	/** An image as wide as its column stands alone in its line: as a block it can be measured and shrunk. */
@@ -244,15 +251,20 @@ function topOfEnd(text: Text): number {
 
 /**
  * Formulas, icons and inline blocks stand in a line with the text around them, and a page must not end in the
- * middle of a line. Large ones are blocks of their own: converters wrap whole chapters in an inline block.
+ * middle of a line. Large ones are blocks of their own: converters wrap whole chapters in an inline block. A row of a
+ * flexible box or a grid is such a line, too.
  */
 function isObjectInLine(rfElement: RfElement, parent: ParentScope): boolean {
-	const display = rfElement.getStyle("display");
-	if (!(display.startsWith("inline") || display === "math") || rfElement.isBlockified()) {
+	if (rfElement.isBlockified()) {
 		return false;
 	}
-	const { height } = boxOf(rfElement.element);
-	return height <= parent.root.getPageContentHeight(true) * maxObjectInLine;
+	const { element } = rfElement;
+	const display = rfElement.getStyle("display");
+	const isInline = display.startsWith("inline") || display === "math";
+	if (!isInline && !isInRow(element, parent.rfElement.getStyle("display"))) {
+		return false;
+	}
+	return boxOf(element).height <= parent.root.getPageContentHeight(true) * (isInline ? maxObjectInLine : 1);
 }
 
 /** Table rows and absolute boxes are kept whole, but one that is higher than a page has to be split. */

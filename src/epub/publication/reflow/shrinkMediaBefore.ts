@@ -10,16 +10,23 @@ export function shrinkMediaBefore(
 	registeredPx: number,
 	config: ReflowEngineConfig,
 ): ShrunkElement[] {
-	const shrunkElements: ShrunkElement[] = [];
+	const shrunkElements = new Map<Element, ShrunkElement>();
 	// A float may reach lower than all media together can shrink; they still keep their smallest size.
 	const factor = registeredPx > 0 ? Math.min(requiredPx / registeredPx, 1) : 0;
 	for (let scope = registeredPx > 0 ? last : null; scope; scope = scope.getPreviousBottomUp()) {
 		const { maxShrinkAmount } = scope;
-		if (scope instanceof ParentScope && maxShrinkAmount !== null) {
+		const block = scope instanceof ParentScope ? scope : scope.parent;
+		if (block && maxShrinkAmount !== null) {
 			const shrinkAmount = maxShrinkAmount * factor;
-			shrunkElements.push({ element: scope.element, shrinkAmount, maxShrinkAmount });
+			const { element } = block;
+			const others = shrunkElements.get(element);
+			shrunkElements.set(element, {
+				element,
+				shrinkAmount: shrinkAmount + (others?.shrinkAmount ?? 0),
+				maxShrinkAmount: maxShrinkAmount + (others?.maxShrinkAmount ?? 0),
+			});
 			config.getShrinkDetector(scope)?.postProcessShrink?.(scope, shrinkAmount, maxShrinkAmount);
 		}
 	}
-	return shrunkElements;
+	return [...shrunkElements.values()];
 }

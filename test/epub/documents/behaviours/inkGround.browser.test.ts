@@ -44,10 +44,15 @@ it.each([
 });
 
 it("puts the colour of the text behind dark lines at night, wherever the picture stands", async () => {
-	const chapter = `<img id="ink" alt="" src="${formula}" width="40"/><img id="light" alt="" src="${lightFormula}" width="40"/>
+	// The reader page has no security policy that would keep it off the web.
+	const load = vi.spyOn(HTMLImageElement.prototype, "src", "set");
+	const outside = "https://outside.invalid/ink.png";
+	const chapter = `<img alt="" src="${outside}" href="x"/>
+		<img id="ink" alt="" src="${formula}" width="40"/><img id="light" alt="" src="${lightFormula}" width="40"/>
 		<svg id="cover" xmlns="http://www.w3.org/2000/svg" width="40" height="30"><image href="${formula}" width="40" height="30"/></svg>
 		<hr id="ornament" style="background-image: url('${formula}')"/>
-		<p id="text" style="background-image: url('${formula}')">Light text</p>`;
+		<p id="text" style="background-image: url('${formula}')">Light text</p>
+		<p id="icon" style="background: url('${formula}') no-repeat">Note</p>`;
 	const palette = {
 		accent: "#00f",
 		backgroundDark: "#222",
@@ -56,6 +61,7 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		foregroundLight: "#eee",
 	};
 	const book = await openBook(writeBook({ "1.xhtml": chapter }));
+	Object.assign(book.backing, { acceptsUrl: (url: URL) => url.href !== outside });
 	const shown = openView(book, new SinglePageSwipeRenderer(), { publicationStyleOptions: { palette } });
 	close = shown.close;
 	await shown.view.goToStart();
@@ -72,4 +78,10 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		"rgb(221, 221, 221)",
 	]);
 	expect(countGrounds("text")).toBe(2);
+	// What is behind a text gets darker, but not an icon beside it.
+	expect(["text", "icon"].map((id) => styleOf(id)?.backgroundImage.split("(")[0])).toEqual([
+		"linear-gradient",
+		"url",
+	]);
+	expect(load.mock.calls.filter(([url]) => url === outside)).toEqual([]);
 });

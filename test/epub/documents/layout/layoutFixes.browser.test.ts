@@ -2,12 +2,15 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
+import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsInRow.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
 import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
+import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
+import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
@@ -22,6 +25,8 @@ describe("what sticks out of a page", () => {
 		["text without spaces", `<p id="x">${"a".repeat(40)}</p>`, "", true],
 		["a word that would become too small to read", `<p id="x">a ${"b".repeat(600)}</p>`, "", false],
 		["lines of code that would", `<pre id="x">${"a b ".repeat(50)}</pre>`, "", false],
+		["a word behind a wide indent", '<p id="x" style="text-indent: 280px">words</p>', "", false],
+		["a box in the middle", '<div id="x" style="width: 450px; margin: auto">a</div>', "", false],
 		["a box of a fixed width", '<div id="x" style="width: 450px">a</div>', "", false],
 		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(12)}</pre>`, "", true],
 		[
@@ -62,6 +67,15 @@ describe("what sticks out of a page", () => {
 		expect(page.body.innerHTML).toBe(markup);
 	});
 
+	it("is all shown on pages, where nobody can scroll", async () => {
+		const style = "overflow: auto; height: 60px";
+		const page = await showPage(`<pre id="x" style="${style}">${"a b ".repeat(50)}</pre><p id="y">a</p>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(true)]));
+		const { scrollHeight, scrollWidth } = page.querySelector("#x") as Element;
+		expect(scrollWidth).toBe(300);
+		expect(rectOf(page, "#x").height).toBe(scrollHeight);
+	});
+
 	it("gets narrower margins before its content is squeezed", async () => {
 		const page = await showPage(
 			'<div id="x" style="margin: 0 60px 0 120px"><div id="y" style="width: 200px">a</div></div>',
@@ -70,6 +84,16 @@ describe("what sticks out of a page", () => {
 		const { left, right } = rectOf(page, "#y");
 		expect(left).toBeCloseTo(66);
 		expect(right).toBeCloseTo(266);
+	});
+
+	it("gets narrower margins, too, where they leave only a word in each line", async () => {
+		const page = await showPage(
+			`<p id="x">${"word ".repeat(9)}</p><p id="y">word</p>`,
+			"p { margin: 0 10px 0 220px }",
+		);
+		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
+		expect(rectOf(page, "#x").width).toBeCloseTo(180, 0);
+		expect(rectOf(page, "#y").left).toBe(220);
 	});
 
 	it("never gets wider margins than it had", async () => {
@@ -119,6 +143,16 @@ describe("media", () => {
 			"100",
 		]);
 		expect(video?.poster).toMatch(/^data:image\/svg\+xml;base64,/);
+	});
+
+	it("load nothing in the reader page, where the policy of their document doesn't hold", async () => {
+		const load = vi.spyOn(HTMLImageElement.prototype, "src", "set");
+		const page = await showPage("");
+		page.body.innerHTML = `<video poster="${picture(60, 30)}"></video>`;
+		await runProcessors(page, new MediaLoadWaiter());
+		expect(page.querySelector("video")?.getAttribute("width")).toBe("60");
+		expect(load).not.toHaveBeenCalled();
+		load.mockRestore();
 	});
 
 	it.each<[what: string, attributes: string, size: [number, number], shown: [number, number]]>([
@@ -187,3 +221,49 @@ it.each(["a long text", "a".repeat(40)])(
 		expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0, 0);
 	},
 );
+
+it("pictures that fill a page come one to a page, unless a text stands between them", async () => {
+	const large = `<p><img src="${picture(290, 300)}"></p>`;
+	const page = await showPage(`${large}${large}text${large}<img src="${picture(290, 30)}">${large}`);
+	partPagePictures(page.documentElement);
+	const breaks = Array.from(page.images, (image) => getComputedStyle(image).breakBefore);
+	expect(breaks).toEqual(["auto", "page", "auto", "auto", "auto"]);
+});
+
+it("captions stay with their pictures", async () => {
+	const image = `<p><img src="${picture(90, 90)}"></p>`;
+	const page = await showPage(
+		`<p>a</p>${image}<p class="figCaption">Below</p><p>a</p><p class="caption">Above</p>${image}<p>a</p>`,
+	);
+	keepCaptions(page.documentElement);
+	const breaks = Array.from(page.querySelectorAll("p"), (element) => getComputedStyle(element).breakAfter);
+	expect(breaks).toEqual(["auto", "avoid", "auto", "auto", "avoid", "auto", "auto"]);
+});
+
+describe("columns beside each other", () => {
+	const columns = (words: number) => `<p>${"word ".repeat(words)}</p>`.repeat(2);
+	const css = `p { width: 50%; margin: 0; float: left } #flex { display: flex } #lines { font-size: 0; clear: both }
+		#lines p { display: inline-block; float: none; font-size: 16px } td { padding: 0; width: 150px }`;
+
+	it.each([
+		["come one below the other when they are too high for a page", 170, 300],
+		["stay when they are not", 3, 150],
+	])("%s", async (_, words, width) => {
+		const cells = columns(words).replace(/p>/g, "td>");
+		const page = await showPage(
+			`<div id="flex">${columns(words)}</div><div>${columns(words)}</div><div id="lines">${columns(words)}</div>
+			<table cellspacing="0"><tr>${cells}</tr></table>`,
+			css,
+		);
+		stackTallColumns(page.documentElement);
+		const widths = Array.from(page.querySelectorAll<HTMLElement>("p, td"), ({ offsetWidth }) => offsetWidth);
+		expect(widths).toEqual(Array(8).fill(width));
+	});
+
+	it("leave no margin where they floated", async () => {
+		const float = `<div style="float: left; width: 38%">${"word ".repeat(100)}</div>`;
+		const page = await showPage(`${float}<div id="x" style="margin-left: 40%">a</div>`);
+		stackTallColumns(page.documentElement);
+		expect(rectOf(page, "#x").left).toBe(0);
+	});
+});

@@ -28,6 +28,18 @@ describe("a page that was cut", () => {
 			0,
 			"",
 		],
+		[
+			"that ends with a title in the middle of a box as high as a page is not",
+			'<p>a</p><div style="height: 400px; display: flex; align-items: center"><h1>a</h1></div>',
+			0,
+			"",
+		],
+		[
+			"that ends with a text in a box that hides what is too much is",
+			`<div style="height: 430px; overflow: hidden">${"a<br>".repeat(21)}</div>`,
+			0,
+			"scale(0.",
+		],
 		["that had to give up more is scaled by as much", "a", 100, "scale(0.8)"],
 	])("%s", async (_, body, shrinkAmount, transform) => {
 		const info = vi.spyOn(Logger, "logInfo").mockImplementation(() => {});
@@ -66,8 +78,23 @@ describe("a medium that must become lower", () => {
 		expect(await shrink("height: 100px")).toEqual([60, 60, 60]);
 	});
 
+	it("lets a wrapper give its empty room first", async () => {
+		expect(await shrink("height: 130px")).toEqual([90, 90, 90]);
+	});
+
 	it("fills its line when it was made a block", async () => {
 		expect(await shrink("", "display: block", "data-lumestra-blockified=''")).toEqual([300, 60, 60]);
+	});
+
+	it("gives back the room that a scaled block took for it", async () => {
+		const styles = "width: 200px; margin-bottom: -50px; transform: scale(0.5)";
+		const page = await showPage(
+			`<div data-lumestra-scale="0.5 0" style="${styles}"><img src="${square}" style="display: block"
+				data-lumestra-shrinking-element="40"></div><p>a</p>`,
+			"p { margin: 0 } div { transform-origin: left top }",
+		);
+		new ShrinkingElementBehaviour(page.querySelector("img") as HTMLElement).attach();
+		expect([rectOf(page, "div").bottom, rectOf(page, "p").top]).toEqual([30, 30]);
 	});
 
 	it("is left alone without an amount", async () => {

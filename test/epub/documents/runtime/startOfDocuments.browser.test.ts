@@ -164,10 +164,11 @@ it("takes the ways to the host app and past the policy out of the window, howeve
 			Object.defineProperty(window, "webkit", { configurable: true, get: () => ({ messageHandlers: {} }) });
 		</script>`,
 		scripts: [
-			"delete window.webkit; tell(typeof __lumestraAndroid, typeof webkit, typeof RTCPeerConnection)",
+			"delete window.webkit",
+			"tell(typeof __lumestraAndroid, typeof webkit, typeof RTCPeerConnection, typeof SharedWorker)",
 		],
 	});
-	await until(() => expect(frame.told).toEqual([["undefined", "undefined", "undefined"]]));
+	await until(() => expect(frame.told).toEqual([Array(4).fill("undefined")]));
 });
 
 it("does nothing outside of a sandbox", async () => {

@@ -12,6 +12,7 @@ describe("a stylesheet", () => {
 		["@media print{a{b:c}}d{e:f}", "@media print { a {b: c} } d {e: f}"],
 		["@KEYFRAMES x{from{top:0}}", "@keyframes x { from {top: 0} }"],
 		["@page :left{margin:0;@top-left{content:'x'}}", "@page :left {margin: 0;@top-left{content:'x'}}"],
+		["@m\\65 dia print{a{b:c}}@x\\{{a{b:c}}", "@media print { a {b: c} }"],
 		["@future x{y{z}}a{b:c}", "@future x{y{z}} a {b: c}"],
 		["@layer a;@layer b{}", "@layer a; @layer b { }"],
 		["@charset 'x';a{--B: {c:d};*zoom:1}", "a {--B: {c:d};*zoom:1}"],

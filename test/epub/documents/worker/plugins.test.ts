@@ -351,11 +351,14 @@ describe("urlLoader", () => {
 	});
 
 	it("has the page look through drawings that could cost much", async () => {
-		const drawing = (content: string) => `a{b:url("data:image/svg+xml,${encodeURIComponent(content)}")}`;
+		const drawing = (content: string) => `"data:image/svg+xml,${encodeURIComponent(content)}"`;
+		const costly = drawing("<use/>".repeat(50));
 		const load = async (css: string) =>
 			(await run("urlLoader", { allowRemoteResources: false, inline: false }, css)).css;
-		expect(await load(drawing("<use/>".repeat(50)))).toBe('a {b: url("data:,limited")}');
-		expect(await load(drawing("<use/>"))).toContain("use");
+		expect(await load(`a{b:url(${costly});--c:${costly}}@future{d:url(${costly})}`)).toBe(
+			'a {b: url("data:,limited");--c: url("data:,limited")}',
+		);
+		expect(await load(`a{b:url(${drawing("<use/>")})}`)).toContain("use");
 	});
 
 	it("resolves style attributes against the document", async () => {

@@ -1,7 +1,8 @@
 import { describe, expect, it, onTestFinished } from "vitest";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
-import { DeferredContent, isDeferred } from "../../../../src/epub/publication/pages/DeferredContent.ts";
+import { cutPreparation } from "../../../../src/epub/publication/pages/cutPreparation.ts";
+import { DeferredContent } from "../../../../src/epub/publication/pages/DeferredContent.ts";
 import { loadFontsAhead } from "../../../../src/epub/publication/pages/loadFontsAhead.ts";
 import { IframeReflowDocument } from "../../../../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../../../../src/epub/publication/reflow/ReflowEngineProvider.ts";
@@ -27,7 +28,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	let stretches = 0;
 	const onLaidOut = (elements: readonly Element[]) => {
 		stretches++;
-		finishWork(fitIntoWidth(elements, { isDeferred }));
+		finishWork(fitIntoWidth(elements, cutPreparation));
 	};
 	const content = new DeferredContent(chapter.documentElement, [".hanging"], onLaidOut, stretchLength);
 	const written = new XMLSerializer().serializeToString(chapter);
@@ -36,7 +37,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	if (root) {
 		content.attachTo(root);
 		content.layOutWideWords();
-		finishWork(fitIntoWidth([root], { isDeferred }));
+		finishWork(fitIntoWidth([root], cutPreparation));
 		content.hideMeasured();
 	}
 	const engine = new ReflowEngineProvider().getReflowEngine();

@@ -116,9 +116,18 @@ describe("a page end", () => {
 		expect(offsets).toEqual([...offsets].sort((a, b) => b - a));
 	});
 
-	it("never parts a line with a formula that reaches lower than its text", async () => {
-		const icon = `<svg width="9" height="26" style="vertical-align: -13px"></svg>`;
-		const html = `<p>${repeat(90, (line) => `start${line} ${icon} <b>${icon}</b> end${line}<br/>`)}</p>`;
+	const icon = `<svg width="9" height="26" style="vertical-align: -13px"></svg>`;
+	const grid = "display: grid; grid-template-columns: 90px 1fr";
+	it.each([
+		[
+			"a line with a formula that reaches lower than its text",
+			`<p>${repeat(90, (line) => `start${line} ${icon} <b>${icon}</b> end${line}<br/>`)}</p>`,
+		],
+		[
+			"a row of a grid",
+			`<div style="${grid}">${repeat(50, (row) => `<b>start${row} </b><p>${prose.repeat(2)} end${row}</p>`)}</div>`,
+		],
+	])("never parts %s", async (_, html) => {
 		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
 		expect(texts.length).toBeGreaterThan(3);
 		for (const text of texts) {
@@ -144,6 +153,8 @@ describe("a page end", () => {
 		expect(await readStyles(`<p>${prose.repeat(60)}</p>`)).toEqual(["justify", "end", ""]);
 		expect(await readStyles(`<p>${`<i>${prose}</i> `.repeat(60)}</p>`)).toEqual(["justify", "end", ""]);
 		expect(await readStyles(`<p>${"<i>verse</i><br/>".repeat(60)}</p>`)).toEqual(["", "end", ""]);
+		const letter = `<p>Dear Sir,<br/>${prose.repeat(60)}</p>`;
+		expect(await readStyles(letter)).toEqual(["", "justify", "end", ""]);
 		expect(await readStyles(`<p style="text-align: left">${prose.repeat(60)}</p>`)).toEqual(["", "end", ""]);
 	});
 
@@ -296,6 +307,12 @@ describe("media", () => {
 		expect(amounts[1]).toBeGreaterThan(0);
 		expect(amounts.reduce((sum, amount) => sum + amount)).toBeCloseTo(shrunk?.shrinkAmount ?? 0);
 		expect(shrunk?.shrinkAmount).toBeLessThan(shrunk?.maxShrinkAmount ?? 0);
+	});
+
+	it("make room for their caption", async () => {
+		const html = `<figure>${image(200, 900)}<figcaption>Caption</figcaption></figure>${lines(40)}`;
+		const [text] = textsOf(cutPages(await openPageFrame(html, ownStyles)));
+		expect(text).toMatch(/^Caption/);
 	});
 
 	it("become blocks when they are as wide as their column", async () => {

@@ -22,6 +22,9 @@ export const urlLoader: StylesheetPlugin<"urlLoader"> = async (styles, options, 
 	styles.forEachRule((rule, { baseUrl }) => {
 		if (rule.kind === "descriptors") {
 			(rule.name === "font-face" ? fonts : others).push({ block: rule, baseUrl });
+		} else if (rule.kind === "unknown" && findUrls(rule.text).length > 0) {
+			// Nobody would look through the drawings that it loads.
+			rule.text = "";
 		}
 	});
 	const loads = [replaceUrls(others, createLoader(resources, allowRemoteResources, inline))];

@@ -1,5 +1,7 @@
 import {
 	childNodesOf,
+	comparePositions,
+	findAll,
 	isText,
 	nextSiblingOf,
 	nodeNameOf,
@@ -31,7 +33,15 @@ export function findJustifiedBlock(breakPoint: BreakPoint, config: ReflowEngineC
 		style.getStyle("textAlign") === "justify" &&
 		style.getStyle("textAlignLast") === "auto" &&
 		!style.getStyle("whiteSpace").startsWith("pre");
-	return isJustified ? element : null;
+	return isJustified && !hasLineBreakBefore(breakPoint, element) ? element : null;
+}
+
+/** Lines that end at one would be stretched, too. */
+function hasLineBreakBefore({ container, offset }: BreakPoint, block: Element): boolean {
+	const next = childNodesOf(container)[offset] ?? container;
+	return findAll(block, "br").some(
+		(lineBreak) => (comparePositions(next, lineBreak) & Node.DOCUMENT_POSITION_PRECEDING) !== 0,
+	);
 }
 
 function isAtLineBreak({ container, offset }: BreakPoint): boolean {

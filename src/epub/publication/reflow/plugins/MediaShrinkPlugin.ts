@@ -52,7 +52,7 @@ export class MediaShrinkPlugin implements IReflowPlugin, IShrinkPenalizer, IShri
 	}
 
 	#findShrinkableMedia(scope: ReflowScope): ShrinkableMedium[] {
-		const candidates = scope instanceof ParentScope ? findMedia(scope) : [];
+		const candidates = findMedia(scope);
 		if (candidates.length === 0) {
 			return [];
 		}
@@ -73,17 +73,12 @@ export class MediaShrinkPlugin implements IReflowPlugin, IShrinkPenalizer, IShri
 }
 
 /** Media that are a block themselves or stand without text between two blocks. */
-function findMedia(scope: ParentScope): HTMLElement[] {
-	if (isMedia(scope.element)) {
-		return [scope.element];
+function findMedia(scope: ReflowScope): HTMLElement[] {
+	if (scope instanceof ParentScope) {
+		return isMedia(scope.element) ? [scope.element] : [];
 	}
-	return scope.children.flatMap((child) => {
-		if (!(child instanceof RangeScope) || child.hasText) {
-			return [];
-		}
-		const media = child.getObjects().filter(isMedia);
-		return media.length === 1 ? media : [];
-	});
+	const media = scope instanceof RangeScope && !scope.hasText ? scope.getObjects().filter(isMedia) : [];
+	return media.length === 1 ? media : [];
 }
 
 function isInForkedScope(scope: ReflowScope): boolean {

@@ -1,0 +1,112 @@
+import {
+	boxOf,
+	childElementCountOf,
+	childElementsOf,
+	findAll,
+	isHtmlElement,
+	localNameOf,
+	nextElementSiblingOf,
+	offsetHeightOf,
+	offsetWidthOf,
+	parentOf,
+	previousElementSiblingOf,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
+import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
+
+/** Of the page's height. */
+const maxColumnHeight = 0.5;
+/** Of the page's width. */
+const maxColumnWidth = 0.6;
+/** In characters. A high picture with one stays beside others. */
+const longestCaption = 150;
+const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
+const tolerance = 1;
+
+/** Whether other items of the same flexible box or grid stand beside the element. */
+export function isInRow(element: Element, parentDisplay: string): boolean {
+	if (!/flex|grid/.test(parentDisplay)) {
+		return false;
+	}
+	const { top, bottom } = boxOf(element);
+	return [previousElementSiblingOf(element), nextElementSiblingOf(element)].some((sibling) => {
+		const box = sibling && boxOf(sibling);
+		return box && box.width > 0 && box.top + tolerance < bottom && box.bottom - tolerance > top;
+	});
+}
+
+/**
+ * Pages are cut from one column of text. What stands side by side and is too high to stay together comes one below the
+ * other: else pages would hold one narrow column each, and a grid would lose its order.
+ */
+export function stackTallColumns(root: Element): void {
+	const limit = viewOf(root).innerHeight * maxColumnHeight;
+	const tall = [root, ...findAll(root, "*")]
+		.filter(isHtmlElement)
+		.filter((element) => offsetHeightOf(element) > limit && lengthOfText(element) > longestCaption);
+	const changes = new Map<HTMLElement, StyleValues>();
+	for (const element of tall) {
+		// Else one beside it has changed them all.
+		const columns = changes.has(element) ? [] : findColumns(element);
+		for (const [changed, values] of columns) {
+			changes.set(changed, { ...changes.get(changed), ...values });
+		}
+	}
+	for (const [element, values] of changes) {
+		setImportant(element, values);
+	}
+}
+
+function lengthOfText(element: Element): number {
+	return textContentOf(element)?.trim().length ?? 0;
+}
+
+/** The styles that give an element and those beside it a column of their own. */
+function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues])[] {
+	const parent = parentOf(element);
+	if (!isHtmlElement(parent)) {
+		return [];
+	}
+	if (isInRow(element, computedStyleOf(parent).display)) {
+		// Pictures keep their sizes.
+		const texts = Array.from(childElementsOf(parent)).filter(isHtmlElement).filter(lengthOfText);
+		return [[parent, { display: "block" }], ...texts.map((text) => [text, { width: "auto" }] as const)];
+	}
+	const { innerHeight, innerWidth } = viewOf(element);
+	if (localNameOf(element) === "tr") {
+		// A table that is too wide gets higher rows when it is narrowed.
+		const height = offsetHeightOf(element) * Math.max(1, offsetWidthOf(element) / innerWidth);
+		const isTooHigh = childElementCountOf(element) > 1 && height > innerHeight;
+		return isTooHigh ? findTableParts(element).map((part) => [part, wholeColumn]) : [];
+	}
+	const { cssFloat, display } = computedStyleOf(element);
+	const isColumn =
+		(display === "inline-block" || cssFloat !== "none") &&
+		offsetWidthOf(element) < innerWidth * maxColumnWidth;
+	return isColumn ? [[element, wholeColumn], ...findRoomFor(element, cssFloat)] : [];
+}
+
+/** What follows a float may have a margin as wide, and doesn't need it any more. */
+function findRoomFor(element: HTMLElement, side: string): (readonly [HTMLElement, StyleValues])[] {
+	const next = nextElementSiblingOf(element);
+	const margin = `margin-${side}`;
+	const hasRoom =
+		isHtmlElement(next) &&
+		readPixels(computedStyleOf(next).getPropertyValue(margin)) >= offsetWidthOf(element);
+	return hasRoom ? [[next, { [margin]: "0" }]] : [];
+}
+
+/** Of the table around a row, without those inside its cells. */
+function findTableParts(row: HTMLElement): HTMLElement[] {
+	let table: Node | null = row;
+	while (table && isHtmlElement(table) && localNameOf(table) !== "table") {
+		table = parentOf(table);
+	}
+	const parts = isHtmlElement(table) ? [table] : [];
+	for (const part of parts) {
+		if (!/^t[dh]$/.test(localNameOf(part))) {
+			parts.push(...Array.from(childElementsOf(part)).filter(isHtmlElement));
+		}
+	}
+	return parts;
+}

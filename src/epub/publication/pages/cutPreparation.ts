@@ -1,0 +1,18 @@
+import { capEndSpace } from "../../documents/layout/capSideSpace.ts";
+import { stackTallColumns } from "../../documents/layout/columnsInRow.ts";
+import { keepCaptions } from "../../documents/layout/keepCaptions.ts";
+import type { CutPreparation } from "../../documents/layout/layoutFixes.ts";
+import { partPagePictures } from "../../documents/layout/partPagePictures.ts";
+import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";
+import { isDeferred } from "./DeferredContent.ts";
+
+export const cutPreparation: CutPreparation = {
+	isDeferred,
+	prepareDocument: capEndSpace,
+	prepareElement: stackTallColumns,
+	lastFixer: new TableLayoutFixer(),
+	finishElement: (root) => {
+		keepCaptions(root);
+		partPagePictures(root);
+	},
+};
