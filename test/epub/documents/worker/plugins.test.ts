@@ -286,7 +286,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 		const result = await run("valueLimit", pairs, css, { attribute: "column-width:9px!important" });
 		expect(result).toMatchObject({
 			css: "a {columns: 2} c:hover {-webkit-column-count: 2}",
-			after: `${Array(3).fill(':is(a,c,[style*="column"])').join(" ")} { columns: auto !important }`,
+			after: `${Array(3).fill(':is(a,c,[style*="column"])').join(" ")} {columns: auto !important}`,
 			attribute: "column-width: 9px",
 		});
 	});
