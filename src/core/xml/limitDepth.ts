@@ -16,9 +16,9 @@ export function limitDepth(document: Document): void {
 	// No element lies more than one level deeper than the one before it, so a few of them tell enough.
 	for (let index = 0; index < elements.length; index += distance) {
 		if (isDeeperThan(distance, elements[index])) {
-			for (const element of findOnLevel(maxDepth - 1, elements)) {
-				flatten(element);
-			}
+			findOnLevel(maxDepth - 1, elements)
+				.filter(firstElementChildOf)
+				.forEach(flatten);
 			return;
 		}
 	}

@@ -32,6 +32,7 @@ describe("DomParser", () => {
 		// Root and body take two levels.
 		const allowed = parse(253, "<p>c</p>");
 		expect(allowed.querySelector("p")?.parentElement?.childNodes).toHaveLength(3);
+		expect(parse(252, "<p><b>c</b></p><p>d</p>").body.textContent).toContain("cd");
 		const lifted = parse(3000, "<p>c</p><!--d-->");
 		const paragraph = lifted.querySelector("p") as Element;
 		expect(lifted.body.textContent).toBe(`${"a".repeat(3000)}c${"b".repeat(3000)}`);
