@@ -5,6 +5,9 @@ import { URLUtils } from "../../core/url/URLUtils.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { isOpfElement, readWords } from "./opfElements.ts";
 
+/** Of one item. Each item of the spine has them searched anew. */
+const mostFallbacks = 20;
+
 /** A resource that the package lists. */
 export class EpubOpfManifestItem {
 	readonly id: string;
@@ -102,7 +105,7 @@ export class EpubOpfManifest {
 		}
 		const visited = new Set([item.id]);
 		let id = this.#byId.get(item.id)?.element.getAttribute("fallback");
-		while (id && !visited.has(id)) {
+		while (id && !visited.has(id) && visited.size <= mostFallbacks) {
 			visited.add(id);
 			const fallback = this.#byId.get(id);
 			if (fallback && mediaTypes.has(fallback.mediaType)) {

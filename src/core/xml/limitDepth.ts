@@ -6,8 +6,8 @@ import {
 	parentOf,
 } from "../dom/documentMembers.ts";
 
-/** Where HTML parsers stop too. Some thousand nested elements crash the web view when it lays them out. */
-const maxDepth = 512;
+/** Half of what HTML parsers allow. Some 400 floats or inline blocks inside each other crash the web view. */
+const maxDepth = 256;
 const distance = maxDepth / 2;
 
 /** Lifts what is nested deeper up to the last level allowed: the texts, and the elements that hold no others. */
@@ -16,9 +16,9 @@ export function limitDepth(document: Document): void {
 	// No element lies more than one level deeper than the one before it, so a few of them tell enough.
 	for (let index = 0; index < elements.length; index += distance) {
 		if (isDeeperThan(distance, elements[index])) {
-			for (const element of findOnLevel(maxDepth - 1, elements)) {
-				flatten(element);
-			}
+			findOnLevel(maxDepth - 1, elements)
+				.filter(firstElementChildOf)
+				.forEach(flatten);
 			return;
 		}
 	}

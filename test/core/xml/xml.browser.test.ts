@@ -30,15 +30,16 @@ describe("DomParser", () => {
 		const parse = (depth: number, inner: string) =>
 			new DomParser().parseXhtmlString(xhtml(`${"<i>a".repeat(depth)}${inner}${"b</i>".repeat(depth)}`), "");
 		// Root and body take two levels.
-		const allowed = parse(509, "<p>c</p>");
+		const allowed = parse(253, "<p>c</p>");
 		expect(allowed.querySelector("p")?.parentElement?.childNodes).toHaveLength(3);
+		expect(parse(252, "<p><b>c</b></p><p>d</p>").body.textContent).toContain("cd");
 		const lifted = parse(3000, "<p>c</p><!--d-->");
 		const paragraph = lifted.querySelector("p") as Element;
 		expect(lifted.body.textContent).toBe(`${"a".repeat(3000)}c${"b".repeat(3000)}`);
 		expect(paragraph.textContent).toBe("c");
 		expect(paragraph.nextSibling?.nodeType).toBe(Node.COMMENT_NODE);
-		expect(lifted.evaluate("count(//*[count(ancestor::*) > 511])", lifted).numberValue).toBe(0);
-		expect(lifted.evaluate("count(//*)", lifted).numberValue).toBe(512);
+		expect(lifted.evaluate("count(//*[count(ancestor::*) > 255])", lifted).numberValue).toBe(0);
+		expect(lifted.evaluate("count(//*)", lifted).numberValue).toBe(256);
 	});
 });
 

@@ -62,6 +62,8 @@ function collectLevels(elements: readonly Element[], isSkipped: (element: Elemen
 function* takeStepsTogether(works: readonly Rounds[]): StepwiseWork<void> {
 	let unfinished = works;
 	while (unfinished.length > 0) {
+		// Each round can cost a layout.
+		yield;
 		const left: Rounds[] = [];
 		for (const [index, work] of unfinished.entries()) {
 			if (index % elementsBetweenRests === elementsBetweenRests - 1) {

@@ -9,6 +9,7 @@ import {
 	rootOf,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { finishUrgentWork, finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 
 /** Changes one aspect of a document. Every operation may be missing; an object serves one document. */
@@ -28,14 +29,26 @@ export class ContentDocumentTransformer {
 		this.#processors.push(...processors);
 	}
 
-	/** The walk is over when this returns; the promise waits for what the processors do after it. */
-	async transform(document: Document, recorder = new DomMutationRecorder()): Promise<DomMutationRecorder> {
+	/**
+	 * The walk is over when this returns, save for long ones that may rest; the promise waits for what the processors do
+	 * after it.
+	 */
+	async transform(
+		document: Document,
+		recorder = new DomMutationRecorder(),
+		mayRest = false,
+	): Promise<DomMutationRecorder> {
 		const root = rootOf(document);
 		for (const processor of this.#processors) {
 			processor.init?.(document, recorder);
 		}
 		if (root && this.#processors.some(({ enterElement, leaveElement }) => enterElement || leaveElement)) {
-			this.#visit(root, recorder, document);
+			const walk = this.#visit(root, recorder, document);
+			if (mayRest) {
+				await finishUrgentWork(walk);
+			} else {
+				finishWork(walk);
+			}
 		}
 		if (root) {
 			const head = headElementOf(document, root);
@@ -44,19 +57,27 @@ export class ContentDocumentTransformer {
 		return recorder;
 	}
 
-	#visit(element: Element, recorder: DomMutationRecorder, document: Document): void {
-		this.#callAll("enterElement", element, recorder, document);
-		if (parentOf(element)) {
+	*#visit(root: Element, recorder: DomMutationRecorder, document: Document): StepwiseWork<void> {
+		const enter = (element: Element) => {
+			this.#callAll("enterElement", element, recorder, document);
+			open.push({ element, next: parentOf(element) && firstChildOf(element) });
+		};
+		const open: { element: Element; next: ChildNode | null }[] = [];
+		enter(root);
+		for (let last = open[open.length - 1]; last; last = open[open.length - 1]) {
+			const child = last.next;
+			if (!child) {
+				open.pop();
+				this.#callAll("leaveElement", last.element, recorder, document);
+				yield;
+				continue;
+			}
 			// Processors may remove or replace the child that they are given.
-			let next: ChildNode | null;
-			for (let child = firstChildOf(element); child; child = next) {
-				next = nextSiblingOf(child);
-				if (isElement(child)) {
-					this.#visit(child, recorder, document);
-				}
+			last.next = nextSiblingOf(child);
+			if (isElement(child)) {
+				enter(child);
 			}
 		}
-		this.#callAll("leaveElement", element, recorder, document);
 	}
 
 	#callAll(

@@ -11,6 +11,7 @@ import type {
 	IEpubReaderPublicationOptions,
 	IPublicationResources,
 } from "../../contracts.ts";
+import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
 import {
@@ -65,7 +66,9 @@ export function buildXhtmlProcessedDocument(
 		if (!sourceDocument) {
 			throw new EpubFormatAdapterError(EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED);
 		}
+		const startOfCopy = performance.now();
 		const document = cloneDocument(sourceDocument);
+		await restAfterLongWork(startOfCopy);
 		ensureHead(document);
 		adjustLanguage(rootOf(document), readerDocument);
 
@@ -106,9 +109,7 @@ export function buildXhtmlProcessedDocument(
 		if (forPagination && enableTextSplit) {
 			transformer.addProcessors([new TextSplitProcessor(maxTextNodeLength)]);
 		}
-		const start = performance.now();
-		const recorder = await transformer.transform(document);
-		await restAfterLongWork(start);
+		const recorder = await transformer.transform(document, new DomMutationRecorder(), true);
 
 		adjustTitle(document);
 		hideFromAssistiveTechnology(document);

@@ -11,8 +11,15 @@ export const chapterLimits = {
 	paintedThroughReferences: 50_000,
 	/** From one side of a drawing to the other, by all its lines together. */
 	crossings: 100_000,
+	/** In the descriptions of lines with arcs, in characters. Each arc takes thirty microseconds to be measured. */
+	arcs: 1_000_000,
+	stopsInGradient: 1000,
+	/** That take over from each other what they lack. */
+	chainedGradients: 20,
 	/** Strokes of broken lines. Browsers draw each, in every tile of the page anew. */
 	dashes: 300_000,
+	/** In letters, for each drawing. */
+	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */
 	placedLetters: 30_000,
 	/** Texts can run along lines. Their descriptions are read anew for each, in characters. */
@@ -24,6 +31,8 @@ export const chapterLimits = {
 	blurredArea: 25_000_000,
 	/** In one part of a formula. Browsers look at all of them whenever one is added. */
 	siblingsInFormulas: 1000,
+	/** All are laid out at once. One that is longer is left empty. */
+	elementsInFormula: 10_000,
 	/** Browsers follow copies of copies, and we count them, by calls within calls. */
 	depthOfCopies: 1000,
 	/** Browsers keep a record for each column, and with joined borders for each column in each row. */
@@ -51,6 +60,8 @@ export const chapterLimits = {
 	commasInAnimations: 20,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
+	/** Of all kinds, with comments. A whole Bible with a mark at each verse has a quarter of it. */
+	tags: 1_000_000,
 	/** Of one element. Browsers search all of them for each. */
 	attributes: 200,
 	/** Elements without content. They take no height, so all would belong to one page. */

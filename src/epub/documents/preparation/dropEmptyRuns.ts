@@ -1,7 +1,9 @@
 import {
 	childElementCountOf,
 	childElementsOf,
+	clearChildren,
 	cloneNode,
+	findAll,
 	findAllInDocument,
 	firstChildOf,
 	insertNode,
@@ -47,7 +49,9 @@ export function dropEmptyRuns(document: Document): void {
 	surplus.forEach(removeNode);
 	// Those inside others come first, which are copied.
 	for (const element of elements.reverse()) {
-		if (
+		if (localNameOf(element) === "math" && findAll(element, "*").length > chapterLimits.elementsInFormula) {
+			clearChildren(element);
+		} else if (
 			childElementCountOf(element) > chapterLimits.siblingsInFormulas &&
 			namespaceOf(element) === XmlNamespace.MATHML
 		) {

@@ -1,16 +1,31 @@
 import {
 	attributesOf,
 	dropAttribute,
+	findAll,
 	findAllInDocument,
 	getAttribute,
+	hasAttribute,
+	isElement,
+	localNameOf,
+	parentOf,
+	setAttribute,
+	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { fragmentOf } from "./fragmentOf.ts";
 import { limitCopies } from "./limitCopies.ts";
+import { limitGradients } from "./limitGradients.ts";
 import { limitLines } from "./limitLines.ts";
 import { limitPaint } from "./limitPaint.ts";
+
+/** As many are laid out in the time that a piece of text takes. */
+const lettersInElement = 40;
+/** Along a line, or stretched. */
+const fittedText = "textPath, [textLength]";
+const costOfFittedLetter = 5;
+const hidden = "display:none!important";
 
 export interface LimitedDrawings {
 	painted: PaintedContent;
@@ -33,16 +48,47 @@ export function limitDrawings(document: Document, isFile = false): LimitedDrawin
 	const changes = [
 		lines.isChanged,
 		limitPaint(document, painted, isFile),
+		limitGradients(document),
+		limitTexts(document),
 		limitCostOf(texts, /^(?:x|y|dx|dy|rotate)$/, chapterLimits.placedLetters, countOthers),
 		limitCostOf(texts, /^href$/, chapterLimits.linesUnderText, createLineReader(document)),
 	];
 	const isPlainer = changes.includes(true);
 	if (isPlainer) {
 		Logger.logWarning(
-			"Drawings would take too long: some lines, dashes, filters or places of letters were taken out",
+			"Drawings would take too long: some lines, dashes, filters, gradients or texts were taken out",
 		);
 	}
 	return { painted, isChanged: hasLostCopies || isPlainer };
+}
+
+/** Hides texts that follow on so many others: a browser places all letters of a drawing at once. */
+function limitTexts(document: Document): boolean {
+	const lengths = new Map<Element, number>();
+	let isChanged = false;
+	for (const text of findAllInDocument(document, "text")) {
+		const drawing = findDrawing(text);
+		const isFitted = hasAttribute(text, "textLength") || findAll(text, fittedText).length > 0;
+		const length =
+			(lengths.get(drawing) ?? 0) +
+			(textContentOf(text) ?? "").length * (isFitted ? costOfFittedLetter : 1) +
+			(findAll(text, "*").length + 1) * lettersInElement;
+		lengths.set(drawing, length);
+		if (length > chapterLimits.textInDrawing && getAttribute(text, "style") !== hidden) {
+			setAttribute(text, "style", hidden);
+			isChanged = true;
+		}
+	}
+	return isChanged;
+}
+
+/** The outermost one around an element. */
+function findDrawing(element: Element): Element {
+	let drawing = element;
+	for (let parent = parentOf(element); isElement(parent); parent = parentOf(parent)) {
+		drawing = localNameOf(parent) === "svg" ? parent : drawing;
+	}
+	return drawing;
 }
 
 /** Drops attributes with those names once all before them have cost as much as they may. */

@@ -35,10 +35,17 @@ export function limitLines(document: Document): LimitedLines {
 	) as SVGPathElement;
 	let length = 0;
 	let crossings = 0;
+	let arcs = 0;
 	let isChanged = false;
 	for (const shape of shapes) {
 		const { times, unit } = counter.count(shape);
-		const outline = measureOutline(shape, scratch) ?? (4 * times) / unit;
+		const line = getAttribute(shape, "d") ?? "";
+		const hasArcs = /a/i.test(line);
+		arcs += hasArcs ? line.length : 0;
+		const outline =
+			hasArcs && arcs > chapterLimits.arcs
+				? Number.POSITIVE_INFINITY
+				: (measureOutline(shape, scratch) ?? (4 * times) / unit);
 		if (crossings + outline * unit <= chapterLimits.crossings) {
 			crossings += outline * unit;
 			length += outline * times;

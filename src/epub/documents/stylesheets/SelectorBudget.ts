@@ -6,8 +6,12 @@ const siblingSearch = /~(?!=)| of\b/g;
 /** Escapes can hide the name. */
 const contentSearch = /:has\(|:[\w-]*\\/gi;
 
-/** Measured, against the search for one sibling after the other. */
+/** `@scope (div) to (p)`: between an element and each root that it may have. */
+const scopeSearch = / to /g;
+
+/** Measured, against the search for one sibling or ancestor after the other. */
 const contentSearchCost = 10;
+const scopeSearchCost = 100;
 
 /** How far a browser may search one chapter for what the selectors of a book ask for. */
 export class SelectorBudget {
@@ -56,6 +60,7 @@ function estimateCost(selectors: string, { siblings, ancestors }: ElementPairs):
 	return (
 		count(blanks, siblingSearch) * siblings +
 		count(blanks, contentSearch) * contentSearchCost * siblings +
+		count(blanks, scopeSearch) * scopeSearchCost * ancestors +
 		count(blanks, / /g) * ancestors
 	);
 }

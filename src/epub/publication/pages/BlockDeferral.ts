@@ -3,8 +3,10 @@ import {
 	createFragment,
 	findAll,
 	firstChildOf,
+	firstElementChildOf,
 	insertNode,
 	isElement,
+	isHtmlElement,
 	isText,
 	localNameOf,
 	ownerDocumentOf,
@@ -16,9 +18,15 @@ export const deferredAttribute = "data-lumestra-deferred";
 export const hiddenValue = "hidden";
 
 /** Elements whose content can come bit by bit. */
-const divisibleElements = new Set(
-	"article aside blockquote body center div dl li main ol p pre section ul".split(" "),
-);
+const divisibleElements = new Set([
+	..."article aside blockquote body center div dl li main ol p pre section ul".split(" "),
+	..."a abbr b bdi bdo cite code em font i q s small span strong sub sup u".split(" "),
+]);
+
+/** A browser lays out so much in half a second. */
+export const longestIndivisible = 300_000;
+/** What stands in a page as one thing, however long it is. */
+const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea|tr)$/;
 
 /** What elements cost beside their text. */
 const lettersInElement = 10;
@@ -79,7 +87,7 @@ export class BlockDeferral {
 			this.#defer(element, length);
 		} else if (length <= Math.max(this.#room, this.#longest)) {
 			this.#room -= length;
-		} else if (this.#isDivisible(element)) {
+		} else if (this.#isDivisible(element, length)) {
 			this.deferBehind(element);
 		} else if (this.#presentElements && !this.#presentElements.has(element)) {
 			this.#room = 0;
@@ -108,16 +116,18 @@ export class BlockDeferral {
 			return;
 		}
 		setAttribute(element, deferredAttribute, "");
-		const isDivisible = this.#isDivisible(element);
+		const isDivisible = this.#isDivisible(element, length);
 		this.blocks.push({ kind: "element", node: element, content: null, length: isDivisible ? 0 : length });
 		if (isDivisible) {
 			this.deferBehind(element);
 		}
 	}
 
-	#isDivisible(element: Element): boolean {
+	#isDivisible(element: Element, length: number): boolean {
+		const name = localNameOf(element);
 		return (
-			divisibleElements.has(localNameOf(element)) &&
+			(divisibleElements.has(name) ||
+				(length > longestIndivisible && isHtmlElement(element) && !wholeElements.test(name))) &&
 			(!this.#presentElements ||
 				!Array.from(childNodesOf(element)).some((child) => isText(child) && hasInk(child)))
 		);
@@ -126,7 +136,7 @@ export class BlockDeferral {
 
 /** What it costs to lay the element out, in letters. */
 export function contentLengthOf(element: Element): number {
-	const elementCount = findAll(element, "*").length + 1;
+	const elementCount = firstElementChildOf(element) ? findAll(element, "*").length + 1 : 1;
 	const heavyCount = elementCount > 1 ? findAll(element, heavyElements).length : 0;
 	const textLength = textContentOf(element)?.length ?? 0;
 	return textLength + elementCount * lettersInElement + heavyCount * lettersInHeavyElement;

@@ -28,8 +28,9 @@ import {
 	type DeferredBlock,
 	deferredAttribute,
 	hiddenValue,
+	longestIndivisible,
 } from "./BlockDeferral.ts";
-import { findIndivisible } from "./findIndivisible.ts";
+import { findIndivisible, letFlow } from "./findIndivisible.ts";
 
 const styleAttribute = "data-lumestra-deferred-style";
 /** They load while the frame does, since the cutting can't wait for them. */
@@ -164,7 +165,10 @@ export class DeferredContent implements IReflowContinuation {
 	/** Lays out everything where a far word may be too wide for the margins, which are the same on all pages. */
 	layOutWideWords(): void {
 		const next = this.#blocks[this.#blocks.length - 1];
-		const column = next && parentOf(next.node);
+		let column = next && parentOf(next.node);
+		while (isElement(column) && computedStyleOf(column).display === "inline") {
+			column = parentOf(column);
+		}
 		if (!isElement(column) || this.#longestWord === 0) {
 			return;
 		}
@@ -217,7 +221,7 @@ export class DeferredContent implements IReflowContinuation {
 		let indivisible: Element | null = null;
 		for (let block = this.#blocks.pop(); block; block = this.#blocks.pop()) {
 			if (!indivisible || !containsNode(indivisible, block.node)) {
-				indivisible = room > 0 ? null : findIndivisible(block.node);
+				indivisible = room > 0 ? null : this.#findIndivisible(block);
 				if (room <= 0 && !indivisible) {
 					this.#blocks.push(block);
 					break;
@@ -233,6 +237,27 @@ export class DeferredContent implements IReflowContinuation {
 			room = next && isBegun(next) ? 0 : room - (lengthBefore - this.#length);
 		}
 		return [...elements];
+	}
+
+	/** Around a block that was just taken out of the list. What is too long to be laid out as a whole is made divisible. */
+	#findIndivisible(block: DeferredBlock): Element | null {
+		let found = findIndivisible(block.node);
+		while (found && block.length + this.#measureLastBlocks(found) > longestIndivisible && letFlow(found)) {
+			found = findIndivisible(block.node);
+		}
+		return found;
+	}
+
+	#measureLastBlocks(container: Element): number {
+		let length = 0;
+		for (let index = this.#blocks.length - 1; index >= 0; index--) {
+			const block = this.#blocks[index];
+			if (!block || !containsNode(container, block.node)) {
+				break;
+			}
+			length += block.length;
+		}
+		return length;
 	}
 
 	/** Defers again what doesn't fit into the room. */

@@ -1,5 +1,5 @@
 import { clientWidthOf, isElement, parentOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, viewOf } from "../../documents/layout/elementStyles.ts";
+import { computedStyleOf, setImportant, viewOf } from "../../documents/layout/elementStyles.ts";
 
 const flowDisplays = new Set(["block", "flow-root", "list-item"]);
 /** Of the width of the page. */
@@ -12,11 +12,30 @@ const narrowColumn = 0.6;
 export function findIndivisible(node: Node): Element | null {
 	let found: Element | null = null;
 	for (let parent = parentOf(node); parent && isElement(parent); parent = parentOf(parent)) {
-		const { display, cssFloat, position } = computedStyleOf(parent);
-		const isInFlow = flowDisplays.has(display) && cssFloat === "none" && !/absolute|fixed/.test(position);
-		if (!isInFlow || clientWidthOf(parent) < viewOf(parent).innerWidth * narrowColumn) {
+		const isInline = computedStyleOf(parent).display === "inline";
+		const isWide = clientWidthOf(parent) >= viewOf(parent).innerWidth * narrowColumn;
+		if (!isInline && !(isInFlow(parent) && isWide)) {
 			found = parent;
 		}
 	}
 	return found;
+}
+
+/** Makes a plain block of a table, a grid, a float and the like. Answers false for what is one already. */
+export function letFlow(element: Element): boolean {
+	if (isInFlow(element)) {
+		return false;
+	}
+	setImportant(element as HTMLElement, {
+		display: "block",
+		float: "none",
+		position: "static",
+		width: "auto",
+	});
+	return isInFlow(element);
+}
+
+function isInFlow(element: Element): boolean {
+	const { display, cssFloat, position } = computedStyleOf(element);
+	return flowDisplays.has(display) && cssFloat === "none" && !/absolute|fixed/.test(position);
 }

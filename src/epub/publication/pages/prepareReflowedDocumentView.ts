@@ -1,3 +1,4 @@
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import {
 	EpubRemoteResourcePolicyType,
 	type IEpubLocatorContext,
@@ -69,10 +70,13 @@ export async function prepareReflowedDocumentView(
 	]);
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();
-	return new ReflowedDocumentView(
+	const start = performance.now();
+	const view = new ReflowedDocumentView(
 		processedDocument,
 		locatorContext,
 		fontLoader.getFontFamilyNames(),
 		counterDetector.getCountingSelectors(),
 	);
+	await restAfterLongWork(start);
+	return view;
 }

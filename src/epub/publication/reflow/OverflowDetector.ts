@@ -5,10 +5,17 @@ import { ParentScope } from "./scopes/ParentScope.ts";
 import { RangeScope } from "./scopes/RangeScope.ts";
 import type { ReflowScope } from "./scopes/ReflowScope.ts";
 
+/**
+ * No page that can be read shows as many pieces. Boxes can lie on each other, though, so that a whole chapter would belong
+ * to one page.
+ */
+const mostLeaves = 5000;
+
 /** Finds the leaf that crosses the end of the page, and ends the walk soon after it. */
 export class OverflowDetector {
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
+	#leafCount = 0;
 
 	constructor(config: ReflowEngineConfig, state: ReflowRunState) {
 		this.#config = config;
@@ -21,6 +28,7 @@ export class OverflowDetector {
 			this.#lookAhead(scope);
 		}
 		if (this.#state.isSeeking() && scope.isDisplayed()) {
+			this.#leafCount += scope.isLeaf() ? 1 : 0;
 			this.#seekOverflow(scope);
 		}
 	}
@@ -44,8 +52,9 @@ export class OverflowDetector {
 	#seekOverflow(scope: ReflowScope): void {
 		const config = this.#config;
 		const state = this.#state;
+		const isCrowded = this.#leafCount > mostLeaves;
 		if (state.walkState === WalkState.SEEKING_OVERFLOW) {
-			if (!scope.isLeaf() || !scope.isOverflowing(false)) {
+			if (!scope.isLeaf() || !(isCrowded || scope.isOverflowing(false))) {
 				return;
 			}
 			state.candidatesWithoutShrinking.push(...config.getUnforcedBreakPointCandidates(scope, false));
@@ -55,7 +64,7 @@ export class OverflowDetector {
 			}
 			state.walkState = WalkState.SEEKING_SHRINK_OVERFLOW;
 		}
-		if (!scope.isOverflowing(true)) {
+		if (!isCrowded && !scope.isOverflowing(true)) {
 			state.shrinkHelps ||= scope.getTotalShrinkableAmount() > 0;
 		} else if (state.shrinkHelps && scope.isLeaf()) {
 			state.candidatesWithShrinking.push(...config.getUnforcedBreakPointCandidates(scope, true));

@@ -3,6 +3,7 @@ import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
+import { repairSelfClosingTags } from "../../../core/xml/repairSelfClosingTags.ts";
 import { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
 import type { IContentDocumentCache, IEpubReaderDocument } from "../../contracts.ts";
 import {
@@ -13,6 +14,7 @@ import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
 import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
+import { limitTags } from "../../documents/preparation/limitTags.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -108,10 +110,13 @@ export class ContentDocumentCache implements IContentDocumentCache {
 
 function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlParser {
 	const { pathname } = contentDocument.getContentUrl();
+	const markup = limitTags(text);
+	// XML that ends early is none, and to try it would take as long again.
+	const isCut = markup !== text;
 	const parser = new XhtmlParser(
-		limitPlayers(text),
+		limitPlayers(isCut ? repairSelfClosingTags(markup) : markup),
 		pathname,
-		isHtmlMediaType(contentDocument.getMediaType()),
+		isCut || isHtmlMediaType(contentDocument.getMediaType()),
 	);
 	const document = parser.getDocument();
 	if (!document) {

@@ -11,6 +11,7 @@ import {
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
 import { limitPlayers } from "../../../../src/epub/documents/preparation/limitPlayers.ts";
+import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 
 beforeAll(() => {
@@ -76,6 +77,16 @@ describe("a drawing", () => {
 		["dashes of its own stylesheet", `${circles}<style>circle{stroke-d\\61sharray:.001}</style>`],
 		["lines", `<path d="M0 0${winding.repeat(30)}"/>`],
 		["copied lines", `<path id="a" d="M0 0${winding}"/>${'<use href="#a"/>'.repeat(30)}`],
+		["arcs", `<path d="M0 0${"A9 9 0 0 1 9 9".repeat(80_000)}"/>`],
+		[
+			"gradients that refer to each other",
+			Array.from(
+				{ length: 30 },
+				(_, i) => `<linearGradient id="g${i}" href="#g${i + 1}"/><rect fill="url(#g${i})"/>`,
+			).join(""),
+		],
+		["gradients of many colours", `<radialGradient id="g">${"<stop/>".repeat(2000)}</radialGradient>`],
+		["texts", `<text>${"<tspan>a</tspan>".repeat(11_000)}</text>`],
 		["letters with places of their own", `<text x="${"1 ".repeat(40_000)}">a</text>`],
 		[
 			"texts along a line",
@@ -151,6 +162,12 @@ it("cells reach no further than their table", async () => {
 	expect(covering.filter((spans) => spans === "1x999").length).toBe(20);
 });
 
+it("a chapter longer than any book ends somewhere", () => {
+	const honest = "<p>a</p>".repeat(400_000);
+	expect(limitTags(honest)).toBe(honest);
+	expect(limitTags(honest.repeat(2)).length).toBe(honest.length * 1.25);
+});
+
 it("thousands of empty elements in a row are cut short", () => {
 	const countAfter = (content: string) => {
 		const document = parse(content);
@@ -173,6 +190,9 @@ it("rows of formulas end somewhere", () => {
 	dropEmptyRuns(document);
 	const lengths = Array.from(document.querySelectorAll("math"), (row) => row.childElementCount);
 	expect(lengths).toEqual([1000, 900, 1000, 900]);
+	const table = parse(`<math>${`<mrow>${"<mi>x</mi>".repeat(900)}</mrow>`.repeat(20)}</math>`);
+	dropEmptyRuns(table);
+	expect(table.querySelector("math")?.childElementCount).toBe(0);
 });
 
 it("elements keep the first of their attributes, and their place", () => {

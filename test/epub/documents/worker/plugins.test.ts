@@ -280,6 +280,17 @@ describe("plugins that rewrite declarations and selectors", () => {
 		expect(attribute).toBe("font-size: 20px;top: 1px");
 	});
 
+	it("let columns stand in columns once", async () => {
+		const pairs = { siblings: 0, ancestors: 0 };
+		const css = "a{columns:2!important;b{col\\75mns:2}}c:hover{-webkit-column-count:2}";
+		const result = await run("valueLimit", pairs, css, { attribute: "column-width:9px!important" });
+		expect(result).toMatchObject({
+			css: "a {columns: 2} c:hover {-webkit-column-count: 2}",
+			after: `${Array(3).fill(':is(a,c,[style*="column"])').join(" ")} {columns: auto !important}`,
+			attribute: "column-width: 9px",
+		});
+	});
+
 	it("leave out custom CSS that is no text", async () => {
 		const { before, after } = await run("customCss", { cssBefore: ["a{b:c}", 5], cssAfter: ["d{e:f}"] }, "");
 		expect([before, after]).toEqual(["a {b: c}", "d {e: f}"]);

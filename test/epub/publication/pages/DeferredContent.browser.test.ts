@@ -53,6 +53,10 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 	["paragraphs side by side", paragraphs(60)],
 	["sections", `<section>${paragraphs(9)}</section>`.repeat(7)],
 	["one long paragraph", `<h1>One</h1><p>${text(1, 4000)}</p><p>End</p>`],
+	[
+		"a long text in elements that stand in lines",
+		`<h1>One</h1><p><i><b>${text(1, 4000)}</b></i></p><p>End</p>`,
+	],
 	["text without paragraphs", Array.from({ length: 300 }, (_, line) => text(line, 12)).join("<br/>")],
 	["no spaces", `<p>${"吾輩は猫である。名前はまだ無い。".repeat(500)}</p>`],
 	["a reversed list", `<ol reversed="">${paragraphs(60).replace(/p>/g, "li>")}</ol>`],
@@ -104,6 +108,25 @@ describe("a chapter that is laid out bit by bit", () => {
 			expect([whole.stretches, deferred.stretches > 0]).toEqual([0, isDivisible]);
 		},
 	);
+});
+
+it.each([
+	["table", `<table>${`<tr>${"<td>a</td>".repeat(40)}</tr>`.repeat(800)}</table>`],
+	["grid", `<div style="display: grid">${"<p>a</p>".repeat(32_000)}</div>`],
+])("lays out a %s bit by bit when it is too long for anything else", async (_, body) => {
+	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
+	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
+	const content = new DeferredContent(chapter.documentElement, [], () => {});
+	const frame = await openPageFrame(
+		new Blob([new XMLSerializer().serializeToString(chapter)], { type: "application/xhtml+xml" }),
+	);
+	const root = frame.contentDocument?.documentElement as HTMLElement;
+	content.attachTo(root);
+	content.layOutMore();
+	const letters = root.textContent.length;
+	expect(letters).toBeLessThan(2000);
+	content.layOutMore();
+	expect(root.textContent.length).toBeGreaterThan(letters);
 });
 
 it("shows the first page of a novel before the rest is laid out, and knows about how long it is", async () => {

@@ -55,6 +55,10 @@ const chapters: Record<string, [html: string, pages: number | null]> = {
 		`<div style="position: relative"><div style="position: absolute">${lines(50)}</div>${lines(50)}</div>`,
 		null,
 	],
+	"more boxes on each other than a page can show": [
+		repeat(5100, (box) => `<i style="position: absolute">${box}</i>`),
+		2,
+	],
 	"a table": [`<table>${repeat(150, (row) => `<tr><td>${row}</td><td>cell</td></tr>`)}</table>`, null],
 	"a table of one cell": [`<table><tr><td>${repeat(20, () => lines(9))}</td></tr></table>`, 6],
 	"a chapter in an inline block": [

@@ -2,6 +2,7 @@ import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { parseValue } from "../cssValues.ts";
+import { limitNestedColumns } from "../limitNestedColumns.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
@@ -62,6 +63,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	styles.forEachBlock((block) => {
 		block.declarations = block.declarations.filter(isEachLight);
 	});
+	limitNestedColumns(styles);
 };
 
 /** Those with unusual names have none here. */
