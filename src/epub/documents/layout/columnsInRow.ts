@@ -43,7 +43,7 @@ export function stackTallColumns(root: Element): void {
 	const limit = viewOf(root).innerHeight * maxColumnHeight;
 	const tall = [root, ...findAll(root, "*")]
 		.filter(isHtmlElement)
-		.filter((element) => offsetHeightOf(element) > limit && lengthOfText(element) > longestCaption);
+		.filter((element) => lengthOfText(element) > longestCaption && offsetHeightOf(element) > limit);
 	const changes = new Map<HTMLElement, StyleValues>();
 	for (const element of tall) {
 		// Else one beside it has changed them all.

@@ -16,12 +16,13 @@ const pagePictureHeight = 0.6;
  */
 export function partPagePictures(root: Element): void {
 	const document = ownerDocumentOf(root);
-	if (!document) {
+	const pictures = findAll(root, "img") as HTMLElement[];
+	if (!document || pictures.length < 2) {
 		return;
 	}
+	// Made for few elements only: browsers update each range that exists at every change of the document.
 	const range = createRange(document);
 	const limit = viewOf(root).innerHeight * pagePictureHeight;
-	const pictures = findAll(root, "img") as HTMLElement[];
 	const areLarge = pictures.map((picture) => offsetHeightOf(picture) > limit);
 	const followers = pictures.filter((picture, index) => {
 		const previous = pictures[index - 1];

@@ -1,7 +1,6 @@
 import {
 	childElementCountOf,
 	childElementsOf,
-	clearChildren,
 	cloneNode,
 	findAll,
 	findAllInDocument,
@@ -50,22 +49,22 @@ export function dropEmptyRuns(document: Document): void {
 	// Those inside others come first, which are copied.
 	for (const element of elements.reverse()) {
 		if (localNameOf(element) === "math" && findAll(element, "*").length > chapterLimits.elementsInFormula) {
-			clearChildren(element);
+			shorten(element, 0);
 		} else if (
 			childElementCountOf(element) > chapterLimits.siblingsInFormulas &&
 			namespaceOf(element) === XmlNamespace.MATHML
 		) {
-			shorten(element);
+			shorten(element, chapterLimits.siblingsInFormulas);
 		}
 	}
 }
 
 /** To remove its children one by one would take as long as to add them. */
-function shorten(row: Element): void {
+function shorten(row: Element, length: number): void {
 	const parent = parentOf(row);
 	if (parent) {
 		const shorter = cloneNode(row, false);
-		for (const child of Array.from(childElementsOf(row)).slice(0, chapterLimits.siblingsInFormulas)) {
+		for (const child of Array.from(childElementsOf(row)).slice(0, length)) {
 			insertNode(shorter, cloneNode(child, true), null);
 		}
 		insertNode(parent, shorter, row);

@@ -9,7 +9,7 @@ import type { ReflowScope } from "./scopes/ReflowScope.ts";
  * No page that can be read shows as many pieces. Boxes can lie on each other, though, so that a whole chapter would belong
  * to one page.
  */
-const mostLeaves = 5000;
+const mostLeaves = 3000;
 
 /** Finds the leaf that crosses the end of the page, and ends the walk soon after it. */
 export class OverflowDetector {
