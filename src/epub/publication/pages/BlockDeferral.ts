@@ -33,6 +33,8 @@ const lettersInElement = 10;
 /** Frames and players hold documents of their own. */
 const heavyElements = "audio, iframe, video";
 const lettersInHeavyElement = 500;
+/** Browsers count all quotes of a document anew for each. */
+const lettersInQuote = 50;
 
 interface DeferredElement {
 	readonly kind: "element";
@@ -138,8 +140,14 @@ export class BlockDeferral {
 export function contentLengthOf(element: Element): number {
 	const elementCount = firstElementChildOf(element) ? findAll(element, "*").length + 1 : 1;
 	const heavyCount = elementCount > 1 ? findAll(element, heavyElements).length : 0;
+	const quoteCount = localNameOf(element) === "q" ? 1 : elementCount > 1 ? findAll(element, "q").length : 0;
 	const textLength = textContentOf(element)?.length ?? 0;
-	return textLength + elementCount * lettersInElement + heavyCount * lettersInHeavyElement;
+	return (
+		textLength +
+		elementCount * lettersInElement +
+		heavyCount * lettersInHeavyElement +
+		quoteCount * lettersInQuote
+	);
 }
 
 function hasInk({ data }: Text): boolean {

@@ -22,6 +22,8 @@ const engineOptions: ReflowEngineOptions = {
 };
 
 const readingStepMs = 100;
+/** Laid out at once. Each time is as long as the last, or no step would end in time. */
+const mostStretches = 4;
 
 interface OpenPage {
 	/** Null until everything is laid out that the page takes. */
@@ -85,7 +87,7 @@ export class ReflowEngine {
 		if (!page.state) {
 			const state = this.#readPage(document);
 			page.state = !state.isDone() && document.layOutMore(page.stretches) ? null : state;
-			page.stretches *= 2;
+			page.stretches = Math.min(page.stretches * 2, mostStretches);
 		}
 		return page.state;
 	}
