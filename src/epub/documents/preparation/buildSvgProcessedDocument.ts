@@ -14,6 +14,7 @@ import type {
 	IEpubReaderPublicationOptions,
 	IPublicationResources,
 } from "../../contracts.ts";
+import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";
@@ -84,7 +85,7 @@ export function buildSvgProcessedDocument(
 			// Written as HTML, a picture that holds elements of pages can hold frames as well.
 			new IframeProcessor(),
 		]);
-		const recorder = await transformer.transform(document);
+		const recorder = await transformer.transform(document, new DomMutationRecorder(), true);
 
 		hideFromAssistiveTechnology(document);
 		addPageStyle(document, viewportDimensions);

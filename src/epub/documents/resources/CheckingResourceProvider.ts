@@ -5,6 +5,7 @@ import type {
 	IResourceResponse,
 } from "../../../core/io/resource.ts";
 import { ReadableStreamResourceResponse } from "../../../core/io/resourceResponses.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 
@@ -54,8 +55,14 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 		const stream = new ReadableStream<Uint8Array>({
 			async start(controller) {
 				const bytes = await response.asUint8Array();
+				if (isCancelled) {
+					return;
+				}
+				const checkStart = performance.now();
+				const checked = check(bytes);
+				await restAfterLongWork(checkStart);
 				if (!isCancelled) {
-					controller.enqueue(check(bytes));
+					controller.enqueue(checked);
 					controller.close();
 				}
 			},

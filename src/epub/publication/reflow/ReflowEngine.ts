@@ -22,7 +22,7 @@ const engineOptions: ReflowEngineOptions = {
 };
 
 const readingStepMs = 100;
-/** Laid out at once. Each time is as long as the last, or no step would end in time. */
+/** What is laid out at once grows up to this, so that each step ends soon. */
 const mostStretches = 4;
 
 interface OpenPage {
