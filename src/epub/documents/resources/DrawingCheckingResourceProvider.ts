@@ -6,7 +6,7 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { limitDrawingMarkup } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
-/** The resources of a publication, with drawings that copy no more shapes than those in chapters may. */
+/** The resources of a publication, with drawings that cost no more than those in chapters may. */
 export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 	/** Relative to the base URL. Made for the first URL that the browser could load by itself. */
 	#drawingPaths: ReadonlySet<string | undefined> | null = null;

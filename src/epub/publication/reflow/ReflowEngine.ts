@@ -28,7 +28,7 @@ const mostStretches = 4;
 interface OpenPage {
 	/** Null until everything is laid out that the page takes. */
 	state: ReflowRunState | null;
-	/** What it gets when it takes more. It is read anew each time, so it gets more each time. */
+	/** What it gets when it takes more: it is read anew each time. */
 	stretches: number;
 }
 
