@@ -7,9 +7,13 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findLinkedIds } from "./fragmentOf.ts";
+import { measureDrawnText } from "./measureDrawnText.ts";
 
 /** About as many letters describe one point of a line. */
 const pointLength = 4;
+
+/** As many are laid out in the time that a shape takes. */
+const lettersInShape = 40;
 
 /**
  * A step of a filter takes as long as so many shapes, when it changes a whole picture. Measured, on the slow way without
@@ -92,6 +96,9 @@ export class ShapeCounter {
 
 export function weighShape(element: Element): number {
 	const name = localNameOf(element);
+	if (name === "text") {
+		return Math.max(1, Math.floor(measureDrawnText(element) / lettersInShape));
+	}
 	if (!/^fe[A-Z]/.test(name)) {
 		return 1;
 	}

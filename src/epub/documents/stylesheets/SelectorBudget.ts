@@ -3,6 +3,8 @@ import type { ElementPairs } from "./stylesheetPluginTypes.ts";
 
 /** `:nth-child(2n of p)` counts siblings, too. */
 const siblingSearch = /~(?!=)| of\b/g;
+/** WebKit counts the siblings anew for each element, except from the start. */
+const placeSearch = /:nth-(?:last-child|(?:last-)?of-type)\b/gi;
 /** Escapes can hide the name. */
 const contentSearch = /:has\(|:[\w-]*\\/gi;
 
@@ -11,6 +13,7 @@ const scopeSearch = / to /g;
 
 /** Measured, against the search for one sibling or ancestor after the other. */
 const contentSearchCost = 10;
+const placeSearchCost = 0.3;
 const scopeSearchCost = 100;
 
 /** How far a browser may search one chapter for what the selectors of a book ask for. */
@@ -59,6 +62,7 @@ function estimateCost(selectors: string, { siblings, ancestors }: ElementPairs):
 	const blanks = selectors.replace(/\s+/g, " ").replace(/ ?([>+~,{}:;]) ?/g, "$1");
 	return (
 		count(blanks, siblingSearch) * siblings +
+		count(blanks, placeSearch) * placeSearchCost * siblings +
 		count(blanks, contentSearch) * contentSearchCost * siblings +
 		count(blanks, scopeSearch) * scopeSearchCost * ancestors +
 		count(blanks, / /g) * ancestors

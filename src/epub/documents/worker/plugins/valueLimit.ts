@@ -2,7 +2,7 @@ import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { parseValue } from "../cssValues.ts";
-import { limitNestedColumns } from "../limitNestedColumns.ts";
+import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
@@ -18,11 +18,14 @@ const substitution = /var\(|attr\(|\\/i;
 /** Lines of a grid from the hundredth on, counted or named. */
 const farLine = /(?:^|[\s(/])-?\d{3,}(?=$|[\s,/)])/;
 const longestTrackList = 1000;
+/** Where only a browser knows how often a list of tracks is repeated. */
+const usualRepetition = 100;
 
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
+	const lines = new ValueMeter(styles, countLines);
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
 	const customNames = new Set<string>();
@@ -46,7 +49,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 				return list.measure(value) <= chapterLimits.commasInAnimations;
 			default:
 				if (name.startsWith("grid")) {
-					return isSmallDocument || !isLargeGrid(name, value);
+					return isSmallDocument
+						? lines.measure(value) <= chapterLimits.linesOfGrid
+						: !isLargeGrid(name, value);
 				}
 				return !isNested({ name, value }) && (!isCustom(name) || admitsCustom(name || value));
 		}
@@ -63,7 +68,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	styles.forEachBlock((block) => {
 		block.declarations = block.declarations.filter(isEachLight);
 	});
-	limitNestedColumns(styles);
+	limitNesting(styles);
 };
 
 /** Those with unusual names have none here. */
@@ -79,6 +84,18 @@ function isLargeGrid(name: string, value: string): boolean {
 		substitution.test(value) ||
 		value.length > longestTrackList
 	);
+}
+
+/** That a part of a grid's value asks for, repeated or by a number. */
+function countLines(component: CssComponentValue): number {
+	if (component.kind === "number") {
+		return Math.abs(component.value);
+	}
+	if (component.kind !== "function-block" || component.name !== "repeat") {
+		return 0;
+	}
+	const [times] = component.values;
+	return (times?.kind === "number" ? times.value : usualRepetition) * component.values.length;
 }
 
 /** How long the text can be that a part of `content` writes, without what stands in its brackets. */
