@@ -62,6 +62,8 @@ export const chapterLimits = {
 	fontFamilies: 300,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has a quarter of it. */
 	tags: 1_000_000,
+	/** Those made from PDFs have an element for each word, or even for each letter. */
+	elementsOnFixedPage: 20_000,
 	/** Of one element. Browsers search all of them for each. */
 	attributes: 200,
 	/** Elements without content. They take no height, so all would belong to one page. */
@@ -70,6 +72,7 @@ export const chapterLimits = {
 	players: 500,
 	/** Up to 20 milliseconds each. */
 	frames: 50,
+	framesInFrame: 5,
 	/** Accents and vowel signs on one letter. */
-	marksInARow: 500,
+	marksInARow: 40,
 } as const;

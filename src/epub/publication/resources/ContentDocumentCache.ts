@@ -2,6 +2,7 @@ import type { EpubContentDocument } from "../../../containers/epub/EpubContentDo
 import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
+import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import { repairSelfClosingTags } from "../../../core/xml/repairSelfClosingTags.ts";
 import { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
@@ -13,6 +14,7 @@ import {
 import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
 import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
 import { limitTags } from "../../documents/preparation/limitTags.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
@@ -128,6 +130,9 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 		);
 	}
 	limitAttributes(document, text, parser.isHtmlDocument());
+	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
+		limitFixedPage(document);
+	}
 	dropEmptyRuns(document);
 	dropEndlessMarks(document);
 	return parser;

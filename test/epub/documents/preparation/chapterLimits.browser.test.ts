@@ -10,6 +10,7 @@ import {
 	limitDrawingUrl,
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
+import { limitFixedPage } from "../../../../src/epub/documents/preparation/limitFixedPage.ts";
 import { limitPlayers } from "../../../../src/epub/documents/preparation/limitPlayers.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
@@ -210,10 +211,18 @@ it("elements keep the first of their attributes, and their place", () => {
 	}
 });
 
+it("a fixed page ends somewhere, but not its drawings", () => {
+	const drawing = `<svg>${"<path/>".repeat(30_000)}</svg>`;
+	const document = parse(`${drawing}<p>${"<b>a</b>".repeat(25_000)}</p><p>b</p>`);
+	limitFixedPage(document);
+	expect(document.querySelectorAll("path").length).toBe(30_000);
+	expect(document.body.textContent).toMatch(/^a{19900,20000}$/);
+});
+
 it("a letter has no endless row of marks", () => {
-	const document = parse(`<p>e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(1100)}b</p>`);
+	const document = parse(`<p>e\u0301 ${"\u0e34".repeat(30)} a${"\u0301".repeat(1100)}b</p>`);
 	dropEndlessMarks(document);
-	expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(500)}b`);
+	expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(30)} a${"\u0301".repeat(40)}b`);
 });
 
 it("a chapter with too many players or frames has none", () => {

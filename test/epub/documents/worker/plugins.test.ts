@@ -218,6 +218,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"c {grid-template-columns: 100px 1fr}",
 		],
 		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			"a{\\61nchor-name:--a;top:1px}b{top:calc(\\61nchor(top) + 1px);left:anchor(--a right);color:red}",
+			"a {top: 1px} b {color: red}",
+		],
+		[
 			"unsupportedReflowDeclarationRemover",
 			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",
