@@ -13,6 +13,7 @@ import {
 import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { limitFormulas } from "../../documents/preparation/limitFormulas.ts";
 import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
 import { limitTags } from "../../documents/preparation/limitTags.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
@@ -129,6 +130,7 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 	}
 	limitAttributes(document, text, parser.isHtmlDocument());
 	dropEmptyRuns(document);
-	dropEndlessMarks(document);
+	limitFormulas(document);
+	dropEndlessMarks(document, text);
 	return parser;
 }
