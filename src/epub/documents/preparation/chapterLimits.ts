@@ -11,13 +11,13 @@ export const chapterLimits = {
 	paintedThroughReferences: 50_000,
 	/** From one side of a drawing to the other, by all its lines together. */
 	crossings: 100_000,
-	/** In the descriptions of lines with arcs, in characters. Each arc takes thirty microseconds to be measured. */
-	arcs: 1_000_000,
+	/** Different ones with arcs or continued curves, in characters. Each arc takes thirty microseconds to be measured. */
+	bentLines: 1_000_000,
 	stopsInGradient: 1000,
 	/** That take over from each other what they lack. */
 	chainedGradients: 20,
 	/** Strokes of broken lines. Browsers draw each, in every tile of the page anew. */
-	dashes: 300_000,
+	dashes: 1_500_000,
 	/** In letters, for each drawing. */
 	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */

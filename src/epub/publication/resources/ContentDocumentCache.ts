@@ -15,6 +15,7 @@ import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
 import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
+import { limitFormulas } from "../../documents/preparation/limitFormulas.ts";
 import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
 import { limitTags } from "../../documents/preparation/limitTags.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
@@ -134,6 +135,7 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 		limitFixedPage(document);
 	}
 	dropEmptyRuns(document);
-	dropEndlessMarks(document);
+	limitFormulas(document);
+	dropEndlessMarks(document, text);
 	return parser;
 }

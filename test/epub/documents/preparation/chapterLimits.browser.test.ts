@@ -1,4 +1,6 @@
 import { beforeAll, describe, expect, it, vi } from "vitest";
+import type { IResourceProvider } from "../../../../src/core/io/resource.ts";
+import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResponses.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { dropEmptyRuns } from "../../../../src/epub/documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../../../src/epub/documents/preparation/dropEndlessMarks.ts";
@@ -11,9 +13,11 @@ import {
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
 import { limitFixedPage } from "../../../../src/epub/documents/preparation/limitFixedPage.ts";
+import { limitFormulas } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
 import { limitPlayers } from "../../../../src/epub/documents/preparation/limitPlayers.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
+import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 
 beforeAll(() => {
 	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -116,11 +120,28 @@ describe("a drawing", () => {
 		expect(document.querySelectorAll("#c").length).toBe(1);
 	});
 
-	it("may repeat single shapes as often as formulas do", () => {
-		expect(limitCopies(parse(svg(first + '<use href="#u0"/>'.repeat(15_000))))).toBe(false);
+	const letter = `M9 9${"C90 900 900 90 9 9".repeat(20)}`;
+	const wind = `M9 9${"C1 9 9 1 9 9".repeat(20)}`;
+	const filter =
+		'<filter id="f"><feOffset/><feGaussianBlur/><feMerge><feMergeNode/><feMergeNode/></feMerge></filter>';
+
+	it.each([
+		["formulas", `${first}${'<use href="#u0"/>'.repeat(15_000)}`],
+		["a page", `<symbol id="a"><path/></symbol>${'<use href="#a"/>'.repeat(15_000)}`],
+		[
+			"a diagram",
+			`<path id="a" transform="scale(.01)" d="${letter}"/>${'<use href="#a" transform="scale(.1)"/>'.repeat(15_000)}`,
+		],
+		[
+			"a map of winds",
+			`<marker id="a"><path/></marker>${`<path marker-end="url(#a)" d="${wind}"/>`.repeat(1000)}`,
+		],
+		["a plan with shadows", filter + '<g filter="url(#f)"/>'.repeat(150)],
+	])("keeps what exporters write for %s", (_, content) => {
+		expect(limitDrawings(parse(svg(content)), true).isChanged).toBe(false);
 	});
 
-	it("in a file is written anew only when something was taken out", () => {
+	it("in a file is written anew only when something was taken out", async () => {
 		const styled = `<?xml-stylesheet href="a.css"?>${svg(`${icons}<style>@import "b.css";</style>`)}`;
 		expect(limitDrawingMarkup(styled)).toBe(styled);
 		expect(limitDrawingMarkup(styled.replace("a.css", "&#100;ata:,").replace('"b.', '"d\\61ta:b.'))).toBe(
@@ -138,6 +159,14 @@ describe("a drawing", () => {
 				expect(limitDrawingMarkup(svg(nested))).toContain(encodeURIComponent(limited));
 			}
 		}
+		const accented = `<?xml version="1.0" encoding="ISO-8859-1"?>${hostile.replace("</svg>", "\xe9</svg>")}`;
+		const metadata = { url: "a.svg", mediaType: "image/svg+xml" };
+		const bytes = Uint8Array.from(accented, (character) => character.charCodeAt(0));
+		const provider = { fetch: async () => new Uint8ArrayResourceResponse(metadata, [bytes]) };
+		const checking = new DrawingCheckingResourceProvider(provider as unknown as IResourceProvider);
+		const checked = await (await checking.fetch("a.svg")).asText();
+		expect(checked).toMatch(/<use\/>.*\xe9/);
+		expect(checked).not.toContain("ISO");
 		const inUtf16 = Array.from(hostile, (character) => `${escape(character)}%00`).join("");
 		expect(limitDrawingUrl(`data:image/svg+xml,%FF%FE${inUtf16}`)).toBe("data:image/svg+xml,");
 	});
@@ -188,11 +217,11 @@ it("rows of formulas end somewhere", () => {
 	const document = parse(
 		`<math>${"<msqrt></msqrt>".repeat(6000)}</math><math>${"<mi>x</mi>".repeat(900)}</math>`.repeat(2),
 	);
-	dropEmptyRuns(document);
+	limitFormulas(document);
 	const lengths = Array.from(document.querySelectorAll("math"), (row) => row.childElementCount);
 	expect(lengths).toEqual([1000, 900, 1000, 900]);
 	const table = parse(`<math>${`<mrow>${"<mi>x</mi>".repeat(900)}</mrow>`.repeat(20)}</math>`);
-	dropEmptyRuns(table);
+	limitFormulas(table);
 	expect(table.querySelector("math")?.childElementCount).toBe(0);
 });
 
@@ -220,9 +249,12 @@ it("a fixed page ends somewhere, but not its drawings", () => {
 });
 
 it("a letter has no endless row of marks", () => {
-	const document = parse(`<p>e\u0301 ${"\u0e34".repeat(30)} a${"\u0301".repeat(1100)}b</p>`);
-	dropEndlessMarks(document);
-	expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(30)} a${"\u0301".repeat(40)}b`);
+	for (const mark of ["\u0301", "&#x301;"]) {
+		const markup = `<p>e\u0301 ${"\u0e34".repeat(30)} a${mark.repeat(1100)}b</p>`;
+		const document = parse(markup);
+		dropEndlessMarks(document, markup);
+		expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(30)} a${"\u0301".repeat(40)}b`);
+	}
 });
 
 it("a chapter with too many players or frames has none", () => {

@@ -170,15 +170,15 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"selectorLimit",
-			{ siblings: 3_600_000, ancestors: 100_000 },
+			{ siblings: 3_600_000, ancestors: 72_000 },
 			"a~b{c:d}a:has(b){c:d}a~c{c:d}[a~=b] c{c:d}a > b{&{c:d}&{&{&{&{c:d}}}}}",
 			"a~b {c: d} a:has(b) {c: d} [a~=b] c {c: d} a > b {&{c:d}}",
 		],
 		[
 			"selectorLimit",
 			{ siblings: 30_000_000, ancestors: 0 },
-			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}",
-			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d}",
+			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}a:has(b){c:d}.a\\:b-1\\/2{c:d}",
+			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d} a:has(b) {c: d} .a\\:b-1\\/2 {c: d}",
 		],
 		[
 			"paintLimit",
@@ -398,7 +398,7 @@ describe("fontLoader", () => {
 		const { css } = await run(
 			"fontLoader",
 			{ inline: false, defaultFontFamily: null, fontSet: null },
-			`@font-face{font-family:f999;src:url(a.otf)}${names.map((name) => `p{font:1em ${name}}`).join("")}`,
+			`@font-face{font-family:f999;src:url(a.otf)}p{font:1em var(--f)}${names.map((name, index) => `p{--${name}:${index}px;font:1em ${name}}`).join("")}`,
 			{ files: { "css/a.otf": "A" } },
 		);
 		expect(css.match(/f\d+(?=\})/g)).toEqual([...names.slice(0, 300), "f999"]);
