@@ -4,6 +4,7 @@ import { ZipResourceProvider } from "../containers/zip/ZipResourceProvider.ts";
 import { DrmManager } from "../core/drm/DrmManager.ts";
 import type { IEncryptedDataEntry } from "../core/drm/XmlEncryptionInfo.ts";
 import type { IPublication } from "../core/publication/IPublication.ts";
+import { restAfterLongWork } from "../core/tasks/restAfterLongWork.ts";
 import { URL } from "../core/url/URL.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
@@ -137,7 +138,7 @@ export class PublicationLoader {
 			this.#dataSources.set(id, source);
 			return {
 				type: "IReadingSystemEngineLoadPdfResponse",
-				...this.#add(id, publication, readerPublication),
+				...(await this.#add(id, publication, readerPublication)),
 			};
 		} catch (error) {
 			publication?.destroy();
@@ -189,7 +190,7 @@ export class PublicationLoader {
 				const options = readOptionalRecord(payload, "epubReaderPublicationOptions");
 				const readerPublication = await engine.loadPublication(publication, options);
 				warnOfUnexpectedOptions(options, createDefaultEpubReaderPublicationOptions(""));
-				return this.#add(id, publication, readerPublication);
+				return await this.#add(id, publication, readerPublication);
 			} finally {
 				releaseCssWorker();
 				warmUp.release();
@@ -210,15 +211,23 @@ export class PublicationLoader {
 		return publication;
 	}
 
-	#add(publicationId: number, publication: IPublication, readerPublication: IReaderPublication): object {
+	async #add(
+		publicationId: number,
+		publication: IPublication,
+		readerPublication: IReaderPublication,
+	): Promise<object> {
 		const { readerPublications } = this.#surroundings;
 		readerPublications.set(publicationId, readerPublication);
 		updateFramePolicy(readerPublications.values());
-		return {
+		const start = performance.now();
+		const answer = {
 			publication: publication.toJSON(),
 			publicationId,
 			readerPublication: readerPublication.toJSON(),
 		};
+		// To write it down takes as long again.
+		await restAfterLongWork(start);
+		return answer;
 	}
 
 	#releaseBytes(id: number): void {

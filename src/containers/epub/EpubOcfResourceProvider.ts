@@ -12,6 +12,7 @@ import type {
 } from "../../core/io/resource.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import { logFailure, logFailureAsWarning } from "../../core/logging/logFailure.ts";
+import { restAfterLongWork } from "../../core/tasks/restAfterLongWork.ts";
 import { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
 import type { RandomAccessDataSource } from "../zip/RandomAccessDataSource.ts";
@@ -224,12 +225,15 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		appleBooksOptions: EpubAppleBooksOptions | null,
 	): Promise<EpubPublication> {
 		const { document, metadata } = await fetchXmlDocument(this, path);
-		return new EpubPublication(
+		const start = performance.now();
+		const publication = new EpubPublication(
 			this,
 			createPublicationHash(this.#ocfHashSignature, path),
 			new EpubOpfPackage(document, new URL(metadata.url)),
 			appleBooksOptions,
 		);
+		await restAfterLongWork(start);
+		return publication;
 	}
 
 	/** Whether a method of ours turns the resource into something else than the container holds. */

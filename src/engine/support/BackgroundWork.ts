@@ -1,3 +1,4 @@
+import { longWorkMs } from "../../core/tasks/restAfterLongWork.ts";
 import type { ReadingSystemEngine } from "../ReadingSystemEngine.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
 
@@ -18,9 +19,6 @@ export const allBusyConditions: BusyConditions = {
 	pauseOnReaderViewNavigation: true,
 	pauseOnVisibleContentRendering: true,
 };
-
-/** Rests are felt where the reader waits for the work, so there are none before it takes long. */
-const longWorkMs = 100;
 
 export function finishWork<Result>(work: StepwiseWork<Result>): Result {
 	for (;;) {

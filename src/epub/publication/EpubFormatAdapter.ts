@@ -2,6 +2,7 @@ import { EpubPublication } from "../../containers/epub/EpubPublication.ts";
 import { InternalError } from "../../core/errors/InternalError.ts";
 import { PublicationType } from "../../core/publication/enumerations.ts";
 import type { IPublication } from "../../core/publication/IPublication.ts";
+import { restAfterLongWork } from "../../core/tasks/restAfterLongWork.ts";
 import type { IFormatAdapter } from "../../engine/contracts/publication.ts";
 import type { ReadingSystemEngine } from "../../engine/ReadingSystemEngine.ts";
 import { EpubReaderPublication } from "./EpubReaderPublication.ts";
@@ -20,6 +21,9 @@ export class EpubFormatAdapter implements IFormatAdapter {
 		if (!(publication instanceof EpubPublication)) {
 			throw new InternalError("An EPUB must be opened as an EpubPublication");
 		}
-		return new EpubReaderPublication(publication, engine, options);
+		const start = performance.now();
+		const readerPublication = new EpubReaderPublication(publication, engine, options);
+		await restAfterLongWork(start);
+		return readerPublication;
 	}
 }

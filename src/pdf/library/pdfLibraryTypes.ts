@@ -119,7 +119,7 @@ export interface PdfOpening {
 }
 
 export interface PdfTextLayerOptions {
-	textContent: PdfTextContent;
+	textContent: ReadableStream<PdfTextContent>;
 	container: HTMLElement;
 	viewport: PdfViewport;
 }

@@ -21,6 +21,7 @@ import type { PagePlaces } from "../page/PagePlaces.ts";
 import { createFrameMarkup, setTextLayerScale, textLayerClass } from "./frameDocument.ts";
 import { createPageFrameContent } from "./pageFrameContent.ts";
 import { SelectionFence } from "./SelectionFence.ts";
+import { streamTextContent } from "./streamTextContent.ts";
 
 export interface TextLayerParts {
 	context: IRenderableDocumentContext;
@@ -155,7 +156,11 @@ export class PdfTextLayerFrame {
 		const { page, readerDocument, viewport, onReady } = this.#parts;
 		setTextLayerScale(container, viewport, page.userUnit);
 		const library = readerDocument.getReaderPublication().getSourcePublication().getPdfLibrary();
-		this.#task = library.renderTextLayer({ textContent, container, viewport });
+		this.#task = library.renderTextLayer({
+			textContent: streamTextContent(textContent),
+			container,
+			viewport,
+		});
 		try {
 			await this.#task.promise;
 		} catch (error) {

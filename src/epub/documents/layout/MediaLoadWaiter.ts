@@ -12,9 +12,18 @@ const defaultVideoRatio = 16 / 9;
 /** A size attribute, null where it is missing. */
 type SizeAttribute = number | null;
 
+/** Answers what writes the size down. */
+type MeasureSize = () => () => void;
+
 /** Waits until the sizes of images and videos are known, and writes them down: the layout then stays as it is. */
 export class MediaLoadWaiter implements IDocumentProcessor {
-	readonly #waits: Promise<() => void>[] = [];
+	readonly #waits: Promise<MeasureSize>[] = [];
+	readonly #onLoaded: (document: Document) => void;
+
+	/** The listener may still change sizes. */
+	constructor(onLoaded: (document: Document) => void = () => {}) {
+		this.#onLoaded = onLoaded;
+	}
 
 	leaveElement(element: Element, localName: string): void {
 		if (localName === "img") {
@@ -24,40 +33,44 @@ export class MediaLoadWaiter implements IDocumentProcessor {
 		}
 	}
 
-	async finish(): Promise<void> {
+	async finish(document: Document): Promise<void> {
+		const measures = await Promise.all(this.#waits);
+		this.#onLoaded(document);
 		// All sizes are read before the first is written: each change would cost another layout.
-		const writes = await Promise.all(this.#waits);
+		const writes = measures.map((measure) => measure());
 		for (const write of writes) {
 			write();
 		}
 	}
 }
 
-async function waitForImage(image: HTMLImageElement): Promise<() => void> {
+async function waitForImage(image: HTMLImageElement): Promise<MeasureSize> {
 	const width = readSizeAttribute(image, "width");
 	const height = readSizeAttribute(image, "height");
 	if (width !== null && height !== null) {
-		return () => {};
+		return () => () => {};
 	}
 	await waitUntilLoaded(image);
-	const { offsetWidth, offsetHeight, naturalWidth, naturalHeight } = image;
-	const isShown = offsetWidth > 0 && offsetHeight > 0;
-	// Shown, a part of the column's width counts as the pixels that it makes.
-	const size = isShown ? image : { width: naturalWidth, height: naturalHeight };
-	return completeSize(image, width, height, { width: size.width, height: size.height });
+	return () => {
+		const { offsetWidth, offsetHeight, naturalWidth, naturalHeight } = image;
+		const isShown = offsetWidth > 0 && offsetHeight > 0;
+		// Shown, a part of the column's width counts as the pixels that it makes.
+		const size = isShown ? image : { width: naturalWidth, height: naturalHeight };
+		return completeSize(image, width, height, { width: size.width, height: size.height });
+	};
 }
 
 function waitUntilLoaded(image: HTMLImageElement): Promise<void> {
 	return waitUntilImageLoaded(image).catch((reason) => logFailure(reason, "Image not loaded"));
 }
 
-async function waitForVideo(video: HTMLVideoElement): Promise<() => void> {
+async function waitForVideo(video: HTMLVideoElement): Promise<MeasureSize> {
 	const width = readSizeAttribute(video, "width");
 	const height = readSizeAttribute(video, "height");
 	const [posterSize] = await Promise.all([preparePoster(video), waitForMetadata(video)]);
 	const { videoWidth, videoHeight } = video;
 	const size = videoWidth && videoHeight ? { width: videoWidth, height: videoHeight } : posterSize;
-	return completeSize(video, width, height, size);
+	return () => completeSize(video, width, height, size);
 }
 
 function waitForMetadata(video: HTMLVideoElement): Promise<void> {

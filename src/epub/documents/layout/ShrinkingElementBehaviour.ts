@@ -14,7 +14,7 @@ import { computedStyleOf, type StyleValues, setImportant } from "./elementStyles
 import { shrinkRoomAround } from "./scaledBlocks.ts";
 
 /** Holds by how many pixels an element must become lower for its page to fit. */
-const shrinkAttribute = "data-lumestra-shrinking-element";
+export const shrinkAttribute = "data-lumestra-shrinking-element";
 
 const marginsByAlignment = new Map<string, StyleValues>([
 	["center", { "margin-left": "auto", "margin-right": "auto" }],

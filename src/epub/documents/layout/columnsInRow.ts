@@ -16,18 +16,20 @@ import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } f
 
 /** Of the page's height. */
 const maxColumnHeight = 0.5;
-/** Of the page's width. */
-const maxColumnWidth = 0.6;
+/** Of the page's width. What is wider has no text beside it. */
+export const maxColumnWidth = 0.6;
 /** In characters. A high picture with one stays beside others. */
 const longestCaption = 150;
 const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
 const tolerance = 1;
 
-/** Whether other items of the same flexible box or grid stand beside the element. */
-export function isInRow(element: Element, parentDisplay: string): boolean {
-	if (!/flex|grid/.test(parentDisplay)) {
-		return false;
-	}
+/** Whether a box of this display puts blocks side by side. */
+export function placesItems(display: string): boolean {
+	return /flex|grid/.test(display);
+}
+
+/** Whether a sibling stands beside the element. */
+export function isInRow(element: Element): boolean {
 	const { top, bottom } = boxOf(element);
 	return [previousElementSiblingOf(element), nextElementSiblingOf(element)].some((sibling) => {
 		const box = sibling && boxOf(sibling);
@@ -67,7 +69,7 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 	if (!isHtmlElement(parent)) {
 		return [];
 	}
-	if (isInRow(element, computedStyleOf(parent).display)) {
+	if (placesItems(computedStyleOf(parent).display) && isInRow(element)) {
 		// Pictures keep their sizes.
 		const texts = Array.from(childElementsOf(parent)).filter(isHtmlElement).filter(lengthOfText);
 		return [[parent, { display: "block" }], ...texts.map((text) => [text, { width: "auto" }] as const)];

@@ -47,7 +47,10 @@ function findUndistortedSize(style: CSSStyleDeclaration, ratio: number): StyleVa
 	if (!(width > 0 && height > 0) || Math.abs(distortion - 1) <= maxDistortion) {
 		return null;
 	}
-	return distortion < 1 ? { height: "auto" } : { "box-sizing": "content-box", width: `${height * ratio}px` };
+	// Flexible boxes stretch what has no height of its own.
+	return distortion < 1
+		? { "align-self": "flex-start", height: "auto" }
+		: { "box-sizing": "content-box", width: `${height * ratio}px` };
 }
 
 /** Null where there is nothing that could be distorted. */

@@ -1,5 +1,6 @@
 import { findAll, isHtmlElement, offsetWidthOf, parentOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
+import { maxColumnWidth } from "./columnsInRow.ts";
+import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
 
 /** In letter heights: a column this narrow holds a word or two in each line. */
 const narrowestColumn = 6;
@@ -32,10 +33,11 @@ function leavesNarrowColumn(element: HTMLElement): boolean {
 	if (!isHtmlElement(parent)) {
 		return false;
 	}
-	const column = computedStyleOf(parent);
+	const { fontSize, width } = computedStyleOf(parent);
 	const { marginLeft, marginRight } = computedStyleOf(element);
-	const rest =
-		readPixels(column.width) - offsetWidthOf(element) - readPixels(marginLeft) - readPixels(marginRight);
-	const size = readPixels(column.fontSize);
-	return rest > size && rest < size * narrowestColumn;
+	const size = readPixels(fontSize);
+	const rest = readPixels(width) - offsetWidthOf(element) - readPixels(marginLeft) - readPixels(marginRight);
+	// The text may stand beside a box that is just as wide as the picture.
+	const isInBox = rest <= size && readPixels(width) < viewOf(element).innerWidth * maxColumnWidth;
+	return rest < size * narrowestColumn && !isInBox;
 }

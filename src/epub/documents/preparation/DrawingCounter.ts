@@ -1,4 +1,10 @@
-import { findAllInDocument, getAttribute, isElement, parentOf } from "../../../core/dom/documentMembers.ts";
+import {
+	findAllInDocument,
+	getAttribute,
+	hasAttribute,
+	isElement,
+	parentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findLinkedIds } from "./fragmentOf.ts";
 
@@ -9,6 +15,7 @@ export interface Drawn {
 	unit: number;
 }
 
+/** Of drawings that tell none. */
 const usualSize = 300;
 
 /** Tells how often elements are drawn, and how large. */
@@ -42,7 +49,7 @@ export class DrawingCounter {
 			unit += copied.unit;
 		}
 		const size = sizeOf(element);
-		const drawn = { times, unit: size ? times / size : unit };
+		const drawn = { times, unit: (size ? times / size : unit) * scaleOf(element) };
 		this.#drawn.set(element, drawn);
 		return drawn;
 	}
@@ -50,11 +57,18 @@ export class DrawingCounter {
 
 /** Of what has a size of its own: the longer side, in its own units. */
 function sizeOf(element: Element): number | null {
-	const box = getAttribute(element, "viewBox");
-	const [, , width = 0, height = 0] =
-		box
-			?.trim()
-			.split(/[\s,]+/)
-			.map(Number) ?? [];
+	const box = getAttribute(element, "viewBox")?.trim();
+	const [, , width = 0, height = 0] = box ? box.split(/[\s,]+/).map(Number) : [];
 	return Math.max(width, height) || null;
+}
+
+/** Letters often stand in the units of their font, a thousand to one of the drawing. */
+function scaleOf(element: Element): number {
+	const list = hasAttribute(element, "transform") && (element as SVGGraphicsElement).transform?.baseVal;
+	let scale = 1;
+	for (let index = 0; list && index < list.numberOfItems; index++) {
+		const { a, b, c, d } = list.getItem(index).matrix;
+		scale *= Math.max(Math.hypot(a, b), Math.hypot(c, d));
+	}
+	return scale || 1;
 }

@@ -2,7 +2,10 @@ import { childElementCountOf } from "../../../core/dom/documentMembers.ts";
 import type { ElementPairs } from "../stylesheets/stylesheetPluginTypes.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
-/** Selectors for what is nested no deeper mostly name classes, and a browser knows at a glance that they don't match. */
+/**
+ * Up to here selectors mostly name classes, and a browser knows at a glance that they don't match. Formulas written in
+ * HTML lie a little deeper.
+ */
 const usualDepth = 20;
 const usualShare = 0.1;
 
@@ -15,7 +18,7 @@ export class ElementPairCounter implements IDocumentProcessor {
 	enterElement(element: Element): void {
 		const count = childElementCountOf(element);
 		this.#siblings += (count * count) / 2;
-		this.#ancestors += this.#depth > usualDepth ? this.#depth : this.#depth * usualShare;
+		this.#ancestors += Math.max(this.#depth - usualDepth, 0) + this.#depth * usualShare;
 		this.#depth++;
 	}
 

@@ -8,6 +8,7 @@ import {
 import { chapterLimits } from "./chapterLimits.ts";
 import { findLinkedIds } from "./fragmentOf.ts";
 import { measureDrawnText } from "./measureDrawnText.ts";
+import type { PaintReference } from "./paintReferences.ts";
 
 /** About as many letters describe one point of a line. */
 const pointLength = 4;
@@ -15,6 +16,8 @@ const pointLength = 4;
 /** As many are laid out in the time that a shape takes. */
 const lettersInShape = 40;
 
+/** Not what only tells a step its values. */
+const filterStep = /^fe(?!MergeNode$|Func.$|\w+Light$)[A-Z]/;
 /**
  * A step of a filter takes as long as so many shapes, when it changes a whole picture. Measured, on the slow way without
  * a graphics processor.
@@ -31,11 +34,11 @@ const costOfMatrixPlace = 30;
 /** Counts the elements that a browser draws for one, with all that is copied into it. Each is counted once. */
 export class ShapeCounter {
 	readonly #elementsById = new Map<string, Element[]>();
-	readonly #painted: ReadonlyMap<Element, readonly string[]>;
+	readonly #painted: ReadonlyMap<Element, readonly PaintReference[]>;
 	readonly #counts = new Map<Element, number>();
 
 	/** The second parameter names the clips, masks and markers that elements are painted with. */
-	constructor(document: Document, painted: ReadonlyMap<Element, readonly string[]>) {
+	constructor(document: Document, painted: ReadonlyMap<Element, readonly PaintReference[]>) {
 		this.#painted = painted;
 		for (const element of findAllInDocument(document, "[id]")) {
 			const id = getAttribute(element, "id") ?? "";
@@ -63,12 +66,10 @@ export class ShapeCounter {
 		return Math.max(0, ...findLinkedIds(copy).map((id) => this.#countTarget(id, depth)));
 	}
 
-	/** What a clip, a mask or a marker adds to an element. Markers are drawn at each point of a line. */
-	countPainted(element: Element, id: string, depth = 0): number {
-		const count = this.#countTarget(id, depth);
-		const isMarker = this.getElements(id).some((target) => localNameOf(target) === "marker");
-		const line = isMarker ? (getAttribute(element, "d") ?? getAttribute(element, "points") ?? "") : "";
-		return count * (1 + line.length / pointLength);
+	/** What a clip, a mask or a marker adds to an element. */
+	countPainted(element: Element, { id, isOnAllPoints }: PaintReference, depth = 0): number {
+		const line = isOnAllPoints ? (getAttribute(element, "d") ?? getAttribute(element, "points") ?? "") : "";
+		return this.#countTarget(id, depth) * (1 + line.length / pointLength);
 	}
 
 	#countTarget(id: string, depth: number): number {
@@ -83,8 +84,8 @@ export class ShapeCounter {
 		// Stands for what copies itself, until the sum is known.
 		this.#counts.set(element, Number.POSITIVE_INFINITY);
 		let count = localNameOf(element) === "use" ? 1 + this.countCopied(element, depth) : weighShape(element);
-		for (const id of this.#painted.get(element) ?? []) {
-			count += this.countPainted(element, id, depth);
+		for (const reference of this.#painted.get(element) ?? []) {
+			count += this.countPainted(element, reference, depth);
 		}
 		for (let child = firstElementChildOf(element); child; child = nextElementSiblingOf(child)) {
 			count += this.#count(child, depth + 1);
@@ -99,7 +100,7 @@ export function weighShape(element: Element): number {
 	if (name === "text") {
 		return Math.max(1, Math.floor(measureDrawnText(element) / lettersInShape));
 	}
-	if (!/^fe[A-Z]/.test(name)) {
+	if (!filterStep.test(name)) {
 		return 1;
 	}
 	const order = Number.parseFloat(getAttribute(element, "order") ?? "") || 0;

@@ -23,6 +23,7 @@ import {
 } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
+import { chapterLimits } from "./chapterLimits.ts";
 import { DrawingInkProcessor } from "./DrawingInkProcessor.ts";
 import { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
 import { ElementPairCounter } from "./ElementPairCounter.ts";
@@ -80,7 +81,7 @@ export function buildXhtmlProcessedDocument(
 		const pairs = new ElementPairCounter();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const inlineScripts = new InlineScriptProcessor();
-		const iframes = new IframeProcessor();
+		const iframes = new IframeProcessor(ancestors.length > 0 ? chapterLimits.framesInFrame : undefined);
 		const math = new MathMlDetector();
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors([

@@ -11,13 +11,13 @@ export const chapterLimits = {
 	paintedThroughReferences: 50_000,
 	/** From one side of a drawing to the other, by all its lines together. */
 	crossings: 100_000,
-	/** In the descriptions of lines with arcs, in characters. Each arc takes thirty microseconds to be measured. */
-	arcs: 1_000_000,
+	/** Different ones with arcs or continued curves, in characters. Each arc takes thirty microseconds to be measured. */
+	bentLines: 1_000_000,
 	stopsInGradient: 1000,
 	/** That take over from each other what they lack. */
 	chainedGradients: 20,
 	/** Strokes of broken lines. Browsers draw each, in every tile of the page anew. */
-	dashes: 300_000,
+	dashes: 1_500_000,
 	/** In letters, for each drawing. */
 	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */
@@ -66,6 +66,8 @@ export const chapterLimits = {
 	fontFamilies: 300,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */
 	tags: 500_000,
+	/** Those made from PDFs have an element for each word, or even for each letter. */
+	elementsOnFixedPage: 20_000,
 	/** Of one element. Browsers search all of them for each. */
 	attributes: 200,
 	/** One that holds more gets the direction of its first letter. */
@@ -82,6 +84,7 @@ export const chapterLimits = {
 	metaElements: 1000,
 	/** Up to 20 milliseconds each. */
 	frames: 50,
+	framesInFrame: 5,
 	/** Accents and vowel signs on one letter. */
-	marksInARow: 500,
+	marksInARow: 40,
 } as const;

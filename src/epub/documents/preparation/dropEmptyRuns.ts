@@ -1,22 +1,15 @@
 import {
-	childElementCountOf,
-	childElementsOf,
-	cloneNode,
-	findAll,
 	findAllInDocument,
 	firstChildOf,
-	insertNode,
 	isElement,
 	isHtmlElement,
 	isText,
 	localNameOf,
-	namespaceOf,
 	nextSiblingOf,
 	parentOf,
 	previousSiblingOf,
 	removeNode,
 } from "../../../core/dom/documentMembers.ts";
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 /** These are seen, or hold something, without a child. */
@@ -26,10 +19,7 @@ const usefulWhenEmpty =
 /** Whatever they are, they cost little. Most chapters have fewer. */
 const fewElements = 10_000;
 
-/**
- * No page ends among elements without height, so thousands in a row would all be laid out and searched for one. Formulas
- * have a limit of their own.
- */
+/** No page ends among elements without height, so thousands in a row would all be laid out and searched for one. */
 export function dropEmptyRuns(document: Document): void {
 	const elements = findAllInDocument(document, "*");
 	if (elements.length <= fewElements) {
@@ -46,30 +36,6 @@ export function dropEmptyRuns(document: Document): void {
 		}
 	}
 	surplus.forEach(removeNode);
-	// Those inside others come first, which are copied.
-	for (const element of elements.reverse()) {
-		if (localNameOf(element) === "math" && findAll(element, "*").length > chapterLimits.elementsInFormula) {
-			shorten(element, 0);
-		} else if (
-			childElementCountOf(element) > chapterLimits.siblingsInFormulas &&
-			namespaceOf(element) === XmlNamespace.MATHML
-		) {
-			shorten(element, chapterLimits.siblingsInFormulas);
-		}
-	}
-}
-
-/** To remove its children one by one would take as long as to add them. */
-function shorten(row: Element, length: number): void {
-	const parent = parentOf(row);
-	if (parent) {
-		const shorter = cloneNode(row, false);
-		for (const child of Array.from(childElementsOf(row)).slice(0, length)) {
-			insertNode(shorter, cloneNode(child, true), null);
-		}
-		insertNode(parent, shorter, row);
-		removeNode(row);
-	}
 }
 
 /** Those without anything to see, but not what is inside them. */

@@ -1,15 +1,15 @@
-import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
+import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 const { marksInARow } = chapterLimits;
-/** Halves of pairs may stand at the ends. */
-const onlyMarks = /^[\udc00-\udfff]?\p{M}+[\ud800-\udbff]?$/u;
+/** In markup numbers can stand for them, and halves of pairs at the ends of a piece. */
+const onlyMarks = /^(?=.*(?:\p{M}|&#))[\p{M}\p{Cs}\w&#;]+$/u;
 const surplusMarks = new RegExp(`(\\p{M}{${marksInARow}})\\p{M}+`, "gu");
 
 /** Browsers compare all marks on a letter with each other. */
-export function dropEndlessMarks(chapter: Document): void {
+export function dropEndlessMarks(chapter: Document, markup: string): void {
 	const root = rootOf(chapter);
-	if (!root || !holdsEndlessMarks(textContentOf(root) ?? "")) {
+	if (!root || !mayHoldEndlessMarks(markup)) {
 		return;
 	}
 	const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
@@ -19,11 +19,12 @@ export function dropEndlessMarks(chapter: Document): void {
 	}
 }
 
-function holdsEndlessMarks(text: string): boolean {
-	for (let end = marksInARow; end <= text.length; end += marksInARow) {
-		if (onlyMarks.test(text.slice(end - marksInARow, end))) {
+/** The markup tells it a hundred times as fast as the chapter's text, which has to be put together. */
+function mayHoldEndlessMarks(markup: string): boolean {
+	for (let end = marksInARow; end <= markup.length; end += marksInARow) {
+		if (onlyMarks.test(markup.slice(end - marksInARow, end))) {
 			return true;
 		}
 	}
-	return false;
+	return markup.includes("<!ENTITY");
 }

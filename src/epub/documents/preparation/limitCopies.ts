@@ -6,9 +6,12 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { chapterLimits } from "./chapterLimits.ts";
-import { findPaintReferences } from "./paintReferences.ts";
+import { findPaintReferences, type PaintReference } from "./paintReferences.ts";
 import { ShapeCounter } from "./ShapeCounter.ts";
 import { settleNestedPaint } from "./settleNestedPaint.ts";
+
+/** Exporters wrap the outline of a letter into a group or a symbol. */
+const elementsOfLetter = 2;
 
 /**
  * Keeps drawings from copying shapes without end: a `use` too many draws nothing, and a mask, a clip or a marker that
@@ -35,9 +38,9 @@ function limitUses(copies: readonly Element[], counter: ShapeCounter): number {
 	let dropped = 0;
 	for (const copy of copies) {
 		const count = counter.countCopied(copy);
-		if (count <= 1 && ofShapes < chapterLimits.copiesOfShapes) {
+		if (count <= elementsOfLetter && ofShapes < chapterLimits.copiesOfShapes) {
 			ofShapes++;
-		} else if (count > 1 && ofGroups + count <= chapterLimits.copiesOfGroups) {
+		} else if (count > elementsOfLetter && ofGroups + count <= chapterLimits.copiesOfGroups) {
 			ofGroups += count;
 		} else {
 			dropped++;
@@ -51,20 +54,23 @@ function limitUses(copies: readonly Element[], counter: ShapeCounter): number {
 	return dropped;
 }
 
-function limitPainted(painted: ReadonlyMap<Element, readonly string[]>, counter: ShapeCounter): number {
+function limitPainted(
+	painted: ReadonlyMap<Element, readonly PaintReference[]>,
+	counter: ShapeCounter,
+): number {
 	let total = 0;
 	let dropped = 0;
-	for (const [element, ids] of painted) {
-		for (const id of ids) {
-			const count = counter.countPainted(element, id);
+	for (const [element, references] of painted) {
+		for (const reference of references) {
+			const count = counter.countPainted(element, reference);
 			if (total + count <= chapterLimits.paintedThroughReferences) {
 				total += count;
 			} else {
 				dropped++;
-				for (const target of counter.getElements(id)) {
+				for (const target of counter.getElements(reference.id)) {
 					removeAttribute(target, "id");
 				}
-				counter.forget(id);
+				counter.forget(reference.id);
 			}
 		}
 	}

@@ -13,6 +13,9 @@ import { editUrls, writeUrl } from "../worker/cssValues.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
 
+/** May name an old encoding. What is written anew is UTF-8. */
+const declaration = /^<\?xml\s.*?\?>/s;
+
 /** For a drawing in a file of its own. */
 export function limitDrawingMarkup(original: string): string {
 	const markup = limitComments(original);
@@ -25,7 +28,7 @@ export function limitDrawingMarkup(original: string): string {
 	const drawing = new DOMParser().parseFromString(markup, MediaType.IMAGE_SVG);
 	const hasLessData = limitNestedData(drawing);
 	return limitDrawings(drawing, true).isChanged || hasLessData
-		? new XMLSerializer().serializeToString(drawing)
+		? new XMLSerializer().serializeToString(drawing).replace(declaration, "")
 		: markup;
 }
 

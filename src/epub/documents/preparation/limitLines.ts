@@ -3,6 +3,7 @@ import {
 	getAttribute,
 	localNameOf,
 	removeAttribute,
+	setAttribute,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
@@ -14,6 +15,10 @@ const sides = ["r", "rx", "ry", "width", "height", "x1", "x2", "y1", "y2"];
 const roundTrip = 7;
 /** Letters have outlines, too. */
 const outlineOfLetter = 20;
+/** As plain lines between their points they are about as long, and measured a hundred times as fast. */
+const curves = /[cqs]/gi;
+/** Arcs and continued curves don't tell all such points. */
+const bends = /[at]/i;
 
 export interface LimitedLines {
 	/** Of all lines that are left, with their copies. */
@@ -28,24 +33,13 @@ export function limitLines(document: Document): LimitedLines {
 		return { length: 0, isChanged: false };
 	}
 	const counter = new DrawingCounter(document);
-	const scratch = Document.prototype.createElementNS.call(
-		document,
-		XmlNamespace.SVG,
-		"path",
-	) as SVGPathElement;
+	const measureLine = createLineMeter(document);
 	let length = 0;
 	let crossings = 0;
-	let arcs = 0;
 	let isChanged = false;
 	for (const shape of shapes) {
 		const { times, unit } = counter.count(shape);
-		const line = getAttribute(shape, "d") ?? "";
-		const hasArcs = /a/i.test(line);
-		arcs += hasArcs ? line.length : 0;
-		const outline =
-			hasArcs && arcs > chapterLimits.arcs
-				? Number.POSITIVE_INFINITY
-				: (measureOutline(shape, scratch) ?? (4 * times) / unit);
+		const outline = measureOutline(shape, measureLine) ?? (4 * times) / unit;
 		if (crossings + outline * unit <= chapterLimits.crossings) {
 			crossings += outline * unit;
 			length += outline * times;
@@ -59,16 +53,36 @@ export function limitLines(document: Document): LimitedLines {
 }
 
 /** In the units of the drawing; null for what has no measures of its own. */
-function measureOutline(shape: Element, scratch: SVGPathElement): number | null {
+function measureOutline(shape: Element, measureLine: (line: string) => number): number | null {
 	const points = getAttribute(shape, "points");
 	const line = getAttribute(shape, "d") ?? (points && `M${points}`);
 	if (line !== null || localNameOf(shape) === "path") {
-		scratch.setAttribute("d", line ?? "");
-		return scratch.getTotalLength();
+		return measureLine(line ?? "");
 	}
 	if (localNameOf(shape) === "text") {
 		return (textContentOf(shape) ?? "").length * outlineOfLetter;
 	}
 	const measures = sides.map((side) => Math.abs(Number(getAttribute(shape, side))));
 	return roundTrip * Math.max(...measures) || null;
+}
+
+/** Formulas draw the same letters again and again, so each line is measured once. */
+function createLineMeter(document: Document): (line: string) => number {
+	const scratch: Element = Document.prototype.createElementNS.call(document, XmlNamespace.SVG, "path");
+	const lengths = new Map<string, number>();
+	let bent = 0;
+	return (line) => {
+		let length = lengths.get(line);
+		if (length === undefined) {
+			const isBent = bends.test(line);
+			bent += isBent ? line.length : 0;
+			setAttribute(scratch, "d", isBent ? line : line.replace(curves, (curve) => (curve < "a" ? "L" : "l")));
+			length =
+				bent > chapterLimits.bentLines
+					? Number.POSITIVE_INFINITY
+					: (scratch as SVGPathElement).getTotalLength();
+			lengths.set(line, length);
+		}
+		return length;
+	};
 }

@@ -15,6 +15,7 @@ import { writeDeclarations, writeRules } from "../worker/writeCss.ts";
 import { mayHoldData } from "./drawingMarkup.ts";
 
 const properties = ["filter", "stroke-dasharray"];
+/** With these a style attribute can hold something costly, or hide it behind escapes. */
 const costlyStyles = ["dash", "filter", "shadow", "d:", "\\\\"].map((text) => `[style*="${text}" i]`).join();
 
 /**

@@ -9,21 +9,34 @@ const declaration = /(?:^|[;\s])(?:-webkit-)?(?:clip-path|mask|filter|marker)[\w
 const filledInPatterns = "pattern [fill*=url], pattern [stroke*=url]";
 const address = /url\(\s*["']?([^)"']*)/gi;
 
-/** The ids of the clips, masks, filters, markers and nested patterns that each element is painted with. */
-export function findPaintReferences(document: Document): Map<Element, string[]> {
-	const references = new Map<Element, string[]>();
+const markerOnAllPoints = /^\s*marker(?:-mid)?\s*:/i;
+
+export interface PaintReference {
+	id: string;
+	/** Of a line. Arrows stand only at its ends. */
+	isOnAllPoints: boolean;
+}
+
+/** The clips, masks, filters, markers and nested patterns that each element is painted with. */
+export function findPaintReferences(document: Document): Map<Element, PaintReference[]> {
+	const references = new Map<Element, PaintReference[]>();
 	if (findAllInDocument(document, "clipPath, mask, filter, marker, pattern").length === 0) {
 		return references;
 	}
-	const add = (element: Element, text: string) => {
-		const ids = Array.from(text.matchAll(address), ([, url = ""]) => fragmentOf(url));
-		if (ids.length > 0) {
-			references.set(element, [...(references.get(element) ?? []), ...ids]);
+	const add = (element: Element, declarations: string) => {
+		const found = declarations.split(";").flatMap((text) =>
+			Array.from(text.matchAll(address), ([, url = ""]) => ({
+				id: fragmentOf(url),
+				isOnAllPoints: markerOnAllPoints.test(text),
+			})),
+		);
+		if (found.length > 0) {
+			references.set(element, [...(references.get(element) ?? []), ...found]);
 		}
 	};
 	for (const element of findAllInDocument(document, holders)) {
 		for (const name of names) {
-			add(element, getAttribute(element, name) ?? "");
+			add(element, `${name}:${getAttribute(element, name)}`);
 		}
 		add(element, declarationsIn(getAttribute(element, "style") ?? ""));
 	}

@@ -6,6 +6,8 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { limitDrawingMarkup } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
+const oldDeclaration = /^<\?xml[^>]+encoding\s*=\s*["'](iso-8859-\d+|windows-125\d)[^>]*>/i;
+
 /** The resources of a publication, with drawings that cost no more than those in chapters may. */
 export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 	/** Relative to the base URL. Made for the first URL that the browser could load by itself. */
@@ -21,9 +23,9 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 	}
 
 	protected override check(bytes: Uint8Array): Uint8Array {
-		const markup = BomAwareTextDecoder.getInstance().decode(bytes);
-		const limited = limitDrawingMarkup(markup);
-		return limited === markup ? bytes : new TextEncoder().encode(limited);
+		const text = BomAwareTextDecoder.getInstance().decode(bytes);
+		const limited = limitDrawingMarkup(decodeOldEncoding(bytes, text) ?? text);
+		return limited === text ? bytes : new TextEncoder().encode(limited);
 	}
 
 	#isDrawing(url: URL | string): boolean {
@@ -37,4 +39,10 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		);
 		return typeof path === "string" && (/\.svg$/i.test(path) || this.#drawingPaths.has(path));
 	}
+}
+
+/** Some browsers read all drawings as UTF-8, and show nothing of others. */
+function decodeOldEncoding(bytes: Uint8Array, text: string): string | null {
+	const [declaration = "", encoding] = oldDeclaration.exec(text) ?? [];
+	return encoding ? new TextDecoder(encoding).decode(bytes).slice(declaration.length) : null;
 }

@@ -7,13 +7,16 @@ const siblingSearch = /~(?!=)| of\b/g;
 const placeSearch = /:nth-(?:last-child|(?:last-)?of-type)\b/gi;
 /** Escapes can hide the name. */
 const contentSearch = /:has\(|:[\w-]*\\/gi;
+/** In names of classes such as `md:w-1/2`. */
+const escapedSign = /\\[^\w\s]/g;
 
 /** `@scope (div) to (p)`: between an element and each root that it may have. */
 const scopeSearch = / to /g;
 
 /** Measured, against the search for one sibling or ancestor after the other. */
-const contentSearchCost = 10;
+const siblingInContentCost = 10;
 const placeSearchCost = 0.3;
+const contentSearchCost = 500;
 const scopeSearchCost = 100;
 
 /** How far a browser may search one chapter for what the selectors of a book ask for. */
@@ -28,7 +31,8 @@ export class SelectorBudget {
 	}
 
 	/** What is refused costs nothing. */
-	admits(selectors: string): boolean {
+	admits(text: string): boolean {
+		const selectors = text.replace(escapedSign, "_");
 		const cost = estimateCost(selectors, this.#pairs);
 		if (cost > this.#room || !this.#countKinds(selectors)) {
 			return false;
@@ -60,10 +64,11 @@ function findKinds(selectors: string): string[] {
 
 function estimateCost(selectors: string, { siblings, ancestors }: ElementPairs): number {
 	const blanks = selectors.replace(/\s+/g, " ").replace(/ ?([>+~,{}:;]) ?/g, "$1");
+	const contentSearches = count(blanks, contentSearch);
 	return (
-		count(blanks, siblingSearch) * siblings +
+		count(blanks, siblingSearch) * siblings * (1 + contentSearches * siblingInContentCost) +
 		count(blanks, placeSearch) * placeSearchCost * siblings +
-		count(blanks, contentSearch) * contentSearchCost * siblings +
+		contentSearches * contentSearchCost * ancestors +
 		count(blanks, scopeSearch) * scopeSearchCost * ancestors +
 		count(blanks, / /g) * ancestors
 	);

@@ -13,6 +13,7 @@ import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { EpubFormatAdapterError } from "../EpubFormatAdapterError.ts";
 import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
+import { fixSqueezedPictures } from "../layout/fixSqueezedPictures.ts";
 import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import {
@@ -155,7 +156,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 			await this.#transformLoadedDocument(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
 		}
 		if (this.#needsReflowableLayoutFixes) {
-			await this.#transformLoadedDocument(iframe, generation, [new MediaLoadWaiter()]);
+			await this.#transformLoadedDocument(iframe, generation, [new MediaLoadWaiter(fixSqueezedPictures)]);
 			await finishUrgentWork(
 				fitDocumentIntoWidth(
 					getLoadedDocument(iframe),

@@ -1,5 +1,5 @@
 import type { CssComponentValue } from "../css/componentValues.ts";
-import { parseValue } from "./cssValues.ts";
+import { editComponents, parseValue } from "./cssValues.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
 import { flatten } from "./nestedRules.ts";
 
@@ -8,35 +8,25 @@ const plainName = /^[-\w]+$/;
 /** No stylesheet shall exhaust the stack. */
 const maxDepth = 50;
 
-/** Sums up the parts of values, with all that custom properties put into them. These can double at each step. */
-export class ValueMeter {
+/** Measures values with all that custom properties put into them. These can double at each step. */
+export class VariableMeter {
 	readonly #styles: DocumentStyles;
-	readonly #getSize: (component: CssComponentValue) => number;
+	readonly #measureText: (value: string) => number;
 	readonly #sizes = new Map<string, number>();
 	/** Of properties that refer to others. */
 	#depth = 0;
 	#customValues: ReadonlyMap<string, ReadonlySet<string>> | null = null;
 
-	constructor(styles: DocumentStyles, getSize: (component: CssComponentValue) => number) {
+	constructor(styles: DocumentStyles, measureText: (value: string) => number) {
 		this.#styles = styles;
-		this.#getSize = getSize;
+		this.#measureText = measureText;
 	}
 
 	measure(value: string): number {
-		return this.#sum(parseValue(value));
-	}
-
-	#sum(components: readonly CssComponentValue[]): number {
-		return components.reduce((sum, component) => {
-			const inside = "values" in component ? this.#sum(component.values) : 0;
-			return sum + inside + this.#getSize(component) + this.#measureVariable(component);
-		}, 0);
-	}
-
-	#measureVariable(component: CssComponentValue): number {
-		const isVariable = component.kind === "function-block" && component.name === "var";
-		const argument = isVariable && component.values.find(({ kind }) => kind === "ident");
-		return argument && argument.kind === "ident" ? this.#measureProperty(argument.value) : 0;
+		return findVariables(value).reduce(
+			(sum, name) => sum + this.#measureProperty(name),
+			this.#measureText(value),
+		);
 	}
 
 	/** Of the longest value. */
@@ -58,6 +48,33 @@ export class ValueMeter {
 		}
 		return size;
 	}
+}
+
+/** Sums up the parts of values. */
+export class ValueMeter extends VariableMeter {
+	constructor(styles: DocumentStyles, getSize: (component: CssComponentValue) => number) {
+		const sum = (components: readonly CssComponentValue[]): number =>
+			components.reduce(
+				(total, component) =>
+					total + getSize(component) + ("values" in component ? sum(component.values) : 0),
+				0,
+			);
+		super(styles, (value) => sum(parseValue(value)));
+	}
+}
+
+/** Not those in colours, which cost nothing. */
+function findVariables(value: string): string[] {
+	const names: string[] = [];
+	if (/var\(|\\/i.test(value)) {
+		editComponents(value, (component, functionName) => {
+			if (functionName === "var" && component.kind === "ident" && component.value.startsWith("--")) {
+				names.push(component.value);
+			}
+			return component.kind === "function-block" && /^(?:rgb|hsl)a?$/.test(component.name) ? "" : null;
+		});
+	}
+	return names;
 }
 
 function collectCustomValues(styles: DocumentStyles): ReadonlyMap<string, ReadonlySet<string>> {

@@ -1,5 +1,6 @@
 import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
+import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import {
@@ -12,6 +13,8 @@ import {
 
 const targetSize = 40_000;
 const preferredMinimum = 20_000;
+/** All of a usual book. Some have files by the thousand. */
+const documentsAtOnce = 1000;
 const accept = [MediaType.APPLICATION_XHTML, MediaType.TEXT_HTML, MediaType.APPLICATION_HTML];
 
 /** Takes documents of the same length in bytes to have as many pages. */
@@ -47,7 +50,12 @@ export class FileSizePageEstimator implements IPageCountEstimator {
 	async #calibrate(context: IRenderableDocumentContext): Promise<number> {
 		if (this.#sizes.size === 0) {
 			const reflowable = this.#readerDocuments.filter((readerDocument) => readerDocument.isReflowable());
-			await Promise.all(reflowable.map((readerDocument) => this.#measure(readerDocument)));
+			const work = new BackgroundWork();
+			for (let start = 0; start < reflowable.length; start += documentsAtOnce) {
+				await work.rest();
+				const next = reflowable.slice(start, start + documentsAtOnce);
+				await Promise.all(next.map((readerDocument) => this.#measure(readerDocument)));
+			}
 		}
 		throwIfUnwanted(this.#destroyed);
 		const readerDocument = chooseCalibrationDocument(this.#sizes, targetSize, preferredMinimum);

@@ -8,6 +8,7 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { FontLoadWaiter } from "../../documents/layout/FontLoadWaiter.ts";
+import { fixSqueezedPictures } from "../../documents/layout/fixSqueezedPictures.ts";
 import { fitDocumentIntoWidth, fitIntoWidth } from "../../documents/layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../../documents/layout/MediaLoadWaiter.ts";
 import {
@@ -102,7 +103,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 			}
 			await this.#transform(iframe, generation, new FontLoadWaiter(this.#fontFamilyNames));
 		}
-		await this.#transform(iframe, generation, new MediaLoadWaiter());
+		await this.#transform(iframe, generation, new MediaLoadWaiter(fixSqueezedPictures));
 		deferredContent.layOutWideWords();
 		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
 		const chapter = this.#getDocument(iframe, generation);

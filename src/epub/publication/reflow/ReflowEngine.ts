@@ -1,4 +1,5 @@
 import { isHtmlElement } from "../../../core/dom/documentMembers.ts";
+import { longWorkMs } from "../../../core/tasks/restAfterLongWork.ts";
 import { releaseMeasuringRange } from "./dom/measuringRange.ts";
 import { walkNodes } from "./dom/nodeWalk.ts";
 import { ForcedBreakCollector, removedMarkerText, replaceMarker } from "./ForcedBreakCollector.ts";
@@ -21,14 +22,13 @@ const engineOptions: ReflowEngineOptions = {
 	forceCachedRfElement: false,
 };
 
-const readingStepMs = 100;
-/** What is laid out at once grows up to this, so that each step ends soon. */
+/** More at once would make a step too long. */
 const mostStretches = 4;
 
 interface OpenPage {
 	/** Null until everything is laid out that the page takes. */
 	state: ReflowRunState | null;
-	/** What it gets when it takes more: it is read anew each time. */
+	/** To be laid out next. They become more, since the page is read anew each time. */
 	stretches: number;
 }
 
@@ -46,11 +46,11 @@ export class ReflowEngine {
 	}
 
 	/**
-	 * Lays out and reads what the next page takes, for a moment at most. Answers whether the page only has to be cut, which
-	 * must then follow at once: one of thousands of tiny boxes takes long.
+	 * Lays out and reads what the next page takes, for a moment at most: thousands of tiny boxes take longer. Answers whether
+	 * the page only has to be cut, which must then follow at once.
 	 */
 	readOn(document: IReflowDocument): boolean {
-		const end = performance.now() + readingStepMs;
+		const end = performance.now() + longWorkMs;
 		while (!document.isEmpty() && !this.#readNext(document)) {
 			if (performance.now() > end) {
 				this.#forgetLayout(document);

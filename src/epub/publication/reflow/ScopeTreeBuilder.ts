@@ -1,5 +1,5 @@
 import { boxOf, isElement, localNameOf, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
-import { isInRow } from "../../documents/layout/columnsInRow.ts";
+import { isInRow, placesItems } from "../../documents/layout/columnsInRow.ts";
 import { isMedia, measuringRange } from "./dom/measuringRange.ts";
 import type { NodeVisitor } from "./dom/nodeWalk.ts";
 import type { RfElement } from "./dom/RfElement.ts";
@@ -251,20 +251,18 @@ function topOfEnd(text: Text): number {
 
 /**
  * Formulas, icons and inline blocks stand in a line with the text around them, and a page must not end in the
- * middle of a line. Large ones are blocks of their own: converters wrap whole chapters in an inline block. A row of a
- * flexible box or a grid is such a line, too.
+ * middle of a line. Boxes side by side are such a line, too. A large one that stands alone is a block: converters wrap
+ * whole chapters in an inline block.
  */
 function isObjectInLine(rfElement: RfElement, parent: ParentScope): boolean {
-	if (rfElement.isBlockified()) {
-		return false;
-	}
 	const { element } = rfElement;
 	const display = rfElement.getStyle("display");
 	const isInline = display.startsWith("inline") || display === "math";
-	if (!isInline && !isInRow(element, parent.rfElement.getStyle("display"))) {
+	if (rfElement.isBlockified() || !(isInline || placesItems(parent.rfElement.getStyle("display")))) {
 		return false;
 	}
-	return boxOf(element).height <= parent.root.getPageContentHeight(true) * (isInline ? maxObjectInLine : 1);
+	const share = boxOf(element).height / parent.root.getPageContentHeight(true);
+	return (isInline && share <= maxObjectInLine) || (share <= 1 && isInRow(element));
 }
 
 /** Table rows and absolute boxes are kept whole, but one that is higher than a page has to be split. */

@@ -2,6 +2,7 @@ import type { EpubContentDocument } from "../../../containers/epub/EpubContentDo
 import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
+import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import { repairSelfClosingTags } from "../../../core/xml/repairSelfClosingTags.ts";
@@ -16,7 +17,8 @@ import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
 import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
-import { limitFormulas } from "../../documents/preparation/limitFormulas.ts";
+import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
+import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
 import { limitTags } from "../../documents/preparation/limitTags.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
@@ -118,7 +120,7 @@ async function parseXhtml(text: string, contentDocument: EpubContentDocument): P
 	// XML that ends early is none, and to try it would take as long again.
 	const isCut = markup !== text;
 	const parser = new XhtmlParser(
-		parkDirections(limitFormulas(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup))),
+		parkDirections(limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup))),
 		pathname,
 		isCut || isHtmlMediaType(contentDocument.getMediaType()),
 	);
@@ -133,8 +135,12 @@ async function parseXhtml(text: string, contentDocument: EpubContentDocument): P
 	}
 	await restAfterLongWork(start);
 	limitAttributes(document, text, parser.isHtmlDocument());
+	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
+		limitFixedPage(document);
+	}
 	dropEmptyRuns(document);
+	limitFormulas(document);
 	restoreDirections(document);
-	dropEndlessMarks(document);
+	dropEndlessMarks(document, text);
 	return parser;
 }

@@ -6,6 +6,7 @@ import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsI
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
 import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
+import { fixSqueezedPictures } from "../../../../src/epub/documents/layout/fixSqueezedPictures.ts";
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
@@ -130,6 +131,13 @@ describe("media", () => {
 		expect([image?.getAttribute("width"), image?.getAttribute("height")]).toEqual(size);
 	});
 
+	it("keep their size beside a long text in a table", async () => {
+		const page = await showPage("", "img { max-width: 100% }");
+		page.body.innerHTML = `<table><tr><td><img src="${picture(60, 30)}"></td><td>${"word ".repeat(99)}</td></tr></table>`;
+		await runProcessors(page, new MediaLoadWaiter(fixSqueezedPictures));
+		expect(page.querySelector("img")?.getAttribute("width")).toBe("60");
+	});
+
 	it("that can't be loaded hold up nothing, and videos without a poster get a black one", async () => {
 		const error = vi.spyOn(Logger, "logError").mockImplementation(() => {});
 		const page = await showPage("");
@@ -180,6 +188,7 @@ describe("media", () => {
 
 it.each([
 	["leaves a word in each line stands alone", 250, "none"],
+	["leaves nothing stands alone", 300, "none"],
 	["leaves a column to read stands beside it", 150, "right"],
 ])("a floating picture that %s", async (_, width, float) => {
 	const page = await showPage(

@@ -1,4 +1,6 @@
 import { beforeAll, describe, expect, it, vi } from "vitest";
+import type { IResourceProvider } from "../../../../src/core/io/resource.ts";
+import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResponses.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import {
 	parkDirections,
@@ -15,9 +17,14 @@ import {
 	limitDrawingUrl,
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
-import { limitFormulas } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
+import { limitFixedPage } from "../../../../src/epub/documents/preparation/limitFixedPage.ts";
+import {
+	limitFormulaMarkup,
+	limitFormulas,
+} from "../../../../src/epub/documents/preparation/limitFormulas.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
+import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 
 beforeAll(() => {
 	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -121,11 +128,28 @@ describe("a drawing", () => {
 		expect(document.querySelectorAll("#c").length).toBe(1);
 	});
 
-	it("may repeat single shapes as often as formulas do", () => {
-		expect(limitCopies(parse(svg(first + '<use href="#u0"/>'.repeat(15_000))))).toBe(false);
+	const letter = `M9 9${"C90 900 900 90 9 9".repeat(20)}`;
+	const wind = `M9 9${"C1 9 9 1 9 9".repeat(20)}`;
+	const filter =
+		'<filter id="f"><feOffset/><feGaussianBlur/><feMerge><feMergeNode/><feMergeNode/></feMerge></filter>';
+
+	it.each([
+		["formulas", `${first}${'<use href="#u0"/>'.repeat(15_000)}`],
+		["a page", `<symbol id="a"><path/></symbol>${'<use href="#a"/>'.repeat(15_000)}`],
+		[
+			"a diagram",
+			`<path id="a" transform="scale(.01)" d="${letter}"/>${'<use href="#a" transform="scale(.1)"/>'.repeat(15_000)}`,
+		],
+		[
+			"a map of winds",
+			`<marker id="a"><path/></marker>${`<path marker-end="url(#a)" d="${wind}"/>`.repeat(1000)}`,
+		],
+		["a plan with shadows", filter + '<g filter="url(#f)"/>'.repeat(150)],
+	])("keeps what exporters write for %s", (_, content) => {
+		expect(limitDrawings(parse(svg(content)), true).isChanged).toBe(false);
 	});
 
-	it("in a file is written anew only when something was taken out", () => {
+	it("in a file is written anew only when something was taken out", async () => {
 		const styled = `<?xml-stylesheet href="a.css"?>${svg(`${icons}<style>@import "b.css";</style>`)}`;
 		expect(limitDrawingMarkup(styled)).toBe(styled);
 		expect(limitDrawingMarkup(styled.replace("a.css", "&#100;ata:,").replace('"b.', '"d\\61ta:b.'))).toBe(
@@ -143,6 +167,14 @@ describe("a drawing", () => {
 				expect(limitDrawingMarkup(svg(nested))).toContain(encodeURIComponent(limited));
 			}
 		}
+		const accented = `<?xml version="1.0" encoding="ISO-8859-1"?>${hostile.replace("</svg>", "\xe9</svg>")}`;
+		const metadata = { url: "a.svg", mediaType: "image/svg+xml" };
+		const bytes = Uint8Array.from(accented, (character) => character.charCodeAt(0));
+		const provider = { fetch: async () => new Uint8ArrayResourceResponse(metadata, [bytes]) };
+		const checking = new DrawingCheckingResourceProvider(provider as unknown as IResourceProvider);
+		const checked = await (await checking.fetch("a.svg")).asText();
+		expect(checked).toMatch(/<use\/>.*\xe9/);
+		expect(checked).not.toContain("ISO");
 		const inUtf16 = Array.from(hostile, (character) => `${escape(character)}%00`).join("");
 		expect(limitDrawingUrl(`data:image/svg+xml,%FF%FE${inUtf16}`)).toBe("data:image/svg+xml,");
 	});
@@ -192,19 +224,19 @@ it("thousands of empty elements in a row are cut short", () => {
 it("formulas too long to be parsed are emptied, and the text around them stays", () => {
 	const write = (length: number) => `<m:math a="b">${"<m:mi>x</m:mi>".repeat(length)}</m:math>`;
 	const others = `${write(900)}<math/><p>a</p>`.repeat(200);
-	expect(limitFormulas(`${others}${write(9000)}${others}`)).toBe(`${others}${write(9000)}${others}`);
-	expect(limitFormulas(`${others}${write(20_000)}${others}`)).toBe(`${others}${write(0)}${others}`);
+	expect(limitFormulaMarkup(`${others}${write(9000)}${others}`)).toBe(`${others}${write(9000)}${others}`);
+	expect(limitFormulaMarkup(`${others}${write(20_000)}${others}`)).toBe(`${others}${write(0)}${others}`);
 });
 
 it("rows of formulas end somewhere", () => {
 	const document = parse(
 		`<math>${"<msqrt></msqrt>".repeat(6000)}</math><math>${"<mi>x</mi>".repeat(900)}</math>`.repeat(2),
 	);
-	dropEmptyRuns(document);
+	limitFormulas(document);
 	const lengths = Array.from(document.querySelectorAll("math"), (row) => row.childElementCount);
 	expect(lengths).toEqual([1000, 900, 1000, 900]);
 	const table = parse(`<math>${`<mrow>${"<mi>x</mi>".repeat(900)}</mrow>`.repeat(20)}</math>`);
-	dropEmptyRuns(table);
+	limitFormulas(table);
 	expect(table.querySelector("math")?.childElementCount).toBe(0);
 });
 
@@ -223,10 +255,21 @@ it("elements keep the first of their attributes, and their place", () => {
 	}
 });
 
+it("a fixed page ends somewhere, but not its drawings", () => {
+	const drawing = `<svg>${"<path/>".repeat(30_000)}</svg>`;
+	const document = parse(`${drawing}<p>${"<b>a</b>".repeat(25_000)}</p><p>b</p>`);
+	limitFixedPage(document);
+	expect(document.querySelectorAll("path").length).toBe(30_000);
+	expect(document.body.textContent).toMatch(/^a{19900,20000}$/);
+});
+
 it("a letter has no endless row of marks", () => {
-	const document = parse(`<p>e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(1100)}b</p>`);
-	dropEndlessMarks(document);
-	expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(400)} a${"\u0301".repeat(500)}b`);
+	for (const mark of ["\u0301", "&#x301;"]) {
+		const markup = `<p>e\u0301 ${"\u0e34".repeat(30)} a${mark.repeat(1100)}b</p>`;
+		const document = parse(markup);
+		dropEndlessMarks(document, markup);
+		expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(30)} a${"\u0301".repeat(40)}b`);
+	}
 });
 
 it("a chapter with too many players, frames or sources has none", () => {
@@ -239,7 +282,7 @@ it("a chapter with too many players, frames or sources has none", () => {
 });
 
 it("large elements get the direction of their first letter, and small ones find it themselves", () => {
-	const numbers = "<b>1</b>".repeat(3000);
+	const numbers = "<b>1</b>".repeat(4000);
 	const markup = `<div class="a" DIR="a&#117;to">${numbers}<i>\u05d0b</i></div><p title="a dir=auto" dir=auto>a dir=auto</p><bdi>a</bdi>`;
 	const document = parse(parkDirections(`${markup}<bdi dir="rtl">a</bdi><bdi dir=auto>${numbers}</bdi>`));
 	restoreDirections(document);

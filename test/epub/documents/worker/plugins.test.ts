@@ -170,15 +170,15 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"selectorLimit",
-			{ siblings: 3_600_000, ancestors: 100_000 },
+			{ siblings: 3_600_000, ancestors: 72_000 },
 			"a~b{c:d}a:has(b){c:d}a~c{c:d}[a~=b] c{c:d}a > b{&{c:d}&{&{&{&{c:d}}}}}",
 			"a~b {c: d} a:has(b) {c: d} [a~=b] c {c: d} a > b {&{c:d}}",
 		],
 		[
 			"selectorLimit",
 			{ siblings: 30_000_000, ancestors: 0 },
-			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}",
-			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d}",
+			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}a:has(b){c:d}.a\\:b-1\\/2{c:d}",
+			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d} a:has(b) {c: d} .a\\:b-1\\/2 {c: d}",
 		],
 		[
 			"selectorLimit",
@@ -228,6 +228,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			{ siblings: 0, ancestors: 0 },
 			":root{--a:9999}a{grid-area:9/9999}b{grid:repeat(var(--a),1px)/1px}c{grid-template-rows:repeat(100,1fr)}",
 			":root {--a: 9999} c {grid-template-rows: repeat(100,1fr)}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			"a{\\61nchor-name:--a;top:1px}b{top:calc(\\61nchor(top) + 1px);left:anchor(--a right);color:red}",
+			"a {top: 1px} b {color: red}",
 		],
 		[
 			"unsupportedReflowDeclarationRemover",
@@ -412,7 +418,7 @@ describe("fontLoader", () => {
 		const { css } = await run(
 			"fontLoader",
 			{ inline: false, defaultFontFamily: null, fontSet: null },
-			`@font-face{font-family:f999;src:url(a.otf)}${names.map((name) => `p{font:1em ${name}}`).join("")}`,
+			`@font-face{font-family:f999;src:url(a.otf)}p{font:1em var(--f)}${names.map((name, index) => `p{--${name}:${index}px;font:1em ${name}}`).join("")}`,
 			{ files: { "css/a.otf": "A" } },
 		);
 		expect(css.match(/f\d+(?=\})/g)).toEqual([...names.slice(0, 300), "f999"]);

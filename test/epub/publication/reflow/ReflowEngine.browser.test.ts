@@ -118,6 +118,7 @@ describe("a page end", () => {
 
 	const icon = `<svg width="9" height="26" style="vertical-align: -13px"></svg>`;
 	const grid = "display: grid; grid-template-columns: 90px 1fr";
+	const half = `<div style="display: inline-block; width: 45%; vertical-align: top">`;
 	it.each([
 		[
 			"a line with a formula that reaches lower than its text",
@@ -126,6 +127,10 @@ describe("a page end", () => {
 		[
 			"a row of a grid",
 			`<div style="${grid}">${repeat(50, (row) => `<b>start${row} </b><p>${prose.repeat(2)} end${row}</p>`)}</div>`,
+		],
+		[
+			"a row of inline blocks",
+			repeat(20, (row) => `${half}start${row} ${prose.repeat(3)}</div> ${half}${prose} end${row}</div>`),
 		],
 	])("never parts %s", async (_, html) => {
 		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
@@ -162,6 +167,21 @@ describe("a page end", () => {
 		const html = `${lines(30)}<h2>Heading</h2>${lines(9)}`;
 		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
 		expect(texts[1]).toMatch(/^Heading100/);
+	});
+
+	it("parts a frame only when no page can hold it whole", async () => {
+		const readFirstPage = async (height: number) => {
+			const html = `${lines(20)}<div style="border: 1px solid">${lines(height, "", 500)}</div>`;
+			return textsOf(cutPages(await openPageFrame(html, ownStyles)))[0];
+		};
+		expect(await readFirstPage(25)).toMatch(/119$/);
+		expect(await readFirstPage(60)).toMatch(/511$/);
+	});
+
+	it("stands between floats where the page has no room for them side by side", async () => {
+		const box = `<div style="float: left; width: 60%; border: 1px solid">${lines(10, "", 500)}</div>`;
+		const texts = textsOf(cutPages(await openPageFrame(lines(15) + box.repeat(3), ownStyles)));
+		expect(texts[0]).toMatch(/114500 .* 509$/);
 	});
 
 	it("needs room for collapsed margins only once", async () => {

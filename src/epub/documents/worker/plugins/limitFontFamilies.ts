@@ -5,6 +5,9 @@ import type { DocumentStyles } from "../DocumentStyles.ts";
 import { flatten } from "../nestedRules.ts";
 import { parseFontShorthand } from "./fontShorthand.ts";
 
+/** Numbers, colours and functions, which most custom properties hold. */
+const otherValue = /^-?[\d.#+]|^[^"']*\(/;
+
 /** Drops declarations that name too many fonts which nobody brings along. */
 export function limitFontFamilies(styles: DocumentStyles, loadedFamilies: readonly string[]): void {
 	const known = new Set(loadedFamilies.map(normalize));
@@ -39,7 +42,9 @@ function readFamilies({ name, value }: CssDeclaration, areVariablesUsed: boolean
 }
 
 function readList(value: string): string[] {
-	return splitList(value).map(normalize);
+	return splitList(value)
+		.filter((text) => !otherValue.test(text))
+		.map(normalize);
 }
 
 function normalize(family: string): string {

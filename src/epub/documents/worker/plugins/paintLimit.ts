@@ -8,20 +8,21 @@ import { parseWords, splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { toQuerySelector } from "../selectors.ts";
+import { VariableMeter } from "../ValueMeter.ts";
 
 const paintProperty =
 	/^(?:-webkit-)?(?:(?:box|text)-(shadow)|(?:backdrop-)?(filter)|stroke-(dash)array|(d))$/;
-const mostTexts = 1000;
-const variable = /var\(\s*(--[^\s,)]+)/gi;
 const declaration = /([\w-]+)\s*:([^;{}]*)/g;
 /** Pages show fewer at once. */
-const mostElements = 10_000;
+const mostElements = 5000;
 /** Browsers change the whole picture of an element for each function of a filter. */
 const costOfFilter = 20;
+/** As long as a blur of this radius takes every other function, too. */
 const leastRadius = 5;
 /** In pixels. */
 const units: Partial<Record<string, number>> = { "": 1, px: 1, pt: 1.3, mm: 4, cm: 38, in: 96 };
 const otherUnit = 16;
+/** That a style describes, in characters. Nobody finds out how often it crosses its drawing. */
 const longestLine = 10_000;
 
 /** Tells which selectors apply filters that the document holds. */
@@ -35,19 +36,16 @@ export const paintLimit: StylesheetPlugin<"paintLimit"> = (styles, painted) => (
  */
 export function removeCostlyPaint(styles: DocumentStyles, { elements, lines }: PaintedContent): string[] {
 	const mostArea = chapterLimits.blurredArea / Math.min(elements, mostElements);
-	const measures: Record<string, (value: string) => number> = {
-		shadow: (value) => measureShadows(value) / mostArea,
-		filter: (value) => (measureFilters(value) * costOfFilter) / mostArea,
-		dash: (value) => countDashes(value, lines) / chapterLimits.dashes,
-		d: (value) => value.length / longestLine,
+	const createMeter = (measure: (value: string) => number) => new VariableMeter(styles, measure);
+	const meters: Partial<Record<string, VariableMeter>> = {
+		shadow: createMeter((value) => measureShadows(value) / mostArea),
+		filter: createMeter((value) => (measureFilters(value) * costOfFilter) / mostArea),
+		dash: createMeter((value) => countDashes(value, lines) / chapterLimits.dashes),
+		d: createMeter((value) => value.length / longestLine),
 	};
-	const customProperties = new CustomProperties(styles);
 	const isCostly = (property: string, value: string) => {
-		const measure = measures[paintProperty.exec(property)?.slice(1).find(Boolean) ?? ""];
-		return (
-			measure !== undefined &&
-			customProperties.findTexts(value).reduce((sum, text) => sum + measure(text), 0) > 1
-		);
+		const kind = paintProperty.exec(property)?.slice(1).find(Boolean) ?? "";
+		return (meters[kind]?.measure(value) ?? 0) > 1;
 	};
 	const hasCostly = (rule: string) =>
 		Array.from(resolveCssEscapes(rule).matchAll(declaration)).some(([, name = "", value = ""]) =>
@@ -70,46 +68,6 @@ export function removeCostlyPaint(styles: DocumentStyles, { elements, lines }: P
 		(name === "" ? hasCostly(value) : isCostly(name, value)) ? null : value,
 	);
 	return filteredSelectors;
-}
-
-/** What `var()` can stand for. */
-class CustomProperties {
-	readonly #styles: DocumentStyles;
-	#values: Map<string, string[]> | null = null;
-
-	constructor(styles: DocumentStyles) {
-		this.#styles = styles;
-	}
-
-	/** The value itself, and for each `var()` those that the property has anywhere. */
-	findTexts(value: string): string[] {
-		const texts = [value];
-		for (const text of texts) {
-			// Browsers ignore values that refer to themselves.
-			if (texts.length > mostTexts) {
-				break;
-			}
-			for (const [, name = ""] of text.matchAll(variable)) {
-				texts.push(...(this.#getValues().get(name) ?? []));
-			}
-		}
-		return texts;
-	}
-
-	#getValues(): ReadonlyMap<string, readonly string[]> {
-		if (!this.#values) {
-			const values = new Map<string, string[]>();
-			this.#styles.forEachBlock(({ declarations }) => {
-				for (const { name, value } of declarations) {
-					if (name.startsWith("--")) {
-						values.set(name, [...(values.get(name) ?? []), value]);
-					}
-				}
-			});
-			this.#values = values;
-		}
-		return this.#values;
-	}
 }
 
 /** One of a document. */

@@ -1,6 +1,6 @@
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import { SelectorBudget } from "../../stylesheets/SelectorBudget.ts";
-import type { CssDeclaration } from "../cssRules.ts";
+import { isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 
 /** Drops rules with which a browser would search a chapter for minutes. */
@@ -13,7 +13,7 @@ export const selectorLimit: StylesheetPlugin<"selectorLimit"> = (styles, pairs) 
 			rule.declarations = budget.admits(rule.selector)
 				? rule.declarations.filter(
 						(declaration) =>
-							!isRule(declaration) ||
+							!isNested(declaration) ||
 							(depthOf(declaration.value) <= chapterLimits.depthOfRules && budget.admits(declaration.value)),
 					)
 				: [];
@@ -22,11 +22,6 @@ export const selectorLimit: StylesheetPlugin<"selectorLimit"> = (styles, pairs) 
 		}
 	});
 };
-
-/** Inside another rule. */
-function isRule({ name, value }: CssDeclaration): boolean {
-	return name === "" && value.includes("{");
-}
 
 function depthOf(rule: string): number {
 	let depth = 0;

@@ -20,12 +20,15 @@ const farLine = /(?:^|[\s(/])-?\d{3,}(?=$|[\s,/)])/;
 const longestTrackList = 1000;
 /** Where only a browser knows how often a list of tracks is repeated. */
 const usualRepetition = 100;
+/** Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. */
+const anchorOrEscape = /anchor|\\/i;
 
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const lines = new ValueMeter(styles, countLines);
+	const anchors = new ValueMeter(styles, (component) => (isAnchor(component) ? 1 : 0));
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
 	const customNames = new Set<string>();
@@ -47,11 +50,16 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "-webkit-animation":
 			case "-webkit-animation-name":
 				return list.measure(value) <= chapterLimits.commasInAnimations;
+			case "anchor-name":
+				return false;
 			default:
 				if (name.startsWith("grid")) {
 					return isSmallDocument
 						? lines.measure(value) <= chapterLimits.linesOfGrid
 						: !isLargeGrid(name, value);
+				}
+				if (anchorOrEscape.test(value) && anchors.measure(value) > 0) {
+					return false;
 				}
 				return !isNested({ name, value }) && (!isCustom(name) || admitsCustom(name || value));
 		}
@@ -110,6 +118,10 @@ function getTextSize(component: CssComponentValue): number {
 		default:
 			return 0;
 	}
+}
+
+function isAnchor(component: CssComponentValue): boolean {
+	return component.kind === "function-block" && component.name.startsWith("anchor");
 }
 
 function isLongSymbol(component: CssComponentValue): boolean {

@@ -1,4 +1,4 @@
-import { childNodesOf, isElement } from "../../../../core/dom/documentMembers.ts";
+import { boxOf, childNodesOf, isElement } from "../../../../core/dom/documentMembers.ts";
 import { pathFromRoot } from "../dom/domSteps.ts";
 import { describeNode } from "../dom/nodes.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
@@ -51,9 +51,15 @@ export class BreakPointEvaluation {
 
 export function evaluateBreakPoint(breakPoint: BreakPoint, config: ReflowEngineConfig): BreakPointEvaluation {
 	const evaluation = new BreakPointEvaluation(breakPoint);
-	const { isXml } = breakPoint.rootScope;
+	const { rootScope } = breakPoint;
+	const { isXml } = rootScope;
+	const largestHeight = rootScope.getPageContentHeight(true) + rootScope.getTotalShrinkableAmount();
 	const path = breakPoint.getFragmentedNodes();
 	path.forEach((node, index) => {
+		if (isElement(node) && boxOf(node).height > largestHeight) {
+			// No page can hold it whole.
+			return;
+		}
 		const nodesBelow = path.slice(index + 1);
 		addPenalties(evaluation.fragmentation, node, config.fragmentationPenalizers, (plugin) =>
 			plugin.getFragmentationPenalty(node, nodesBelow, isXml),

@@ -1,4 +1,4 @@
-import { isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
+import { boxOf, isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { firstVisibleChild, nodeAfter } from "../dom/domSteps.ts";
 import { isVisible } from "../dom/visibility.ts";
@@ -37,7 +37,8 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 		while (next && !isVisible(next)) {
 			next = nodeAfter(next, boundary);
 		}
-		if (!next) {
+		const isBelow = isElement(next) && boxOf(next).top >= boxOf(element).bottom;
+		if (!next || isBelow) {
 			return 0;
 		}
 		for (let node: Node | null = next; node; node = firstVisibleChild(node)) {

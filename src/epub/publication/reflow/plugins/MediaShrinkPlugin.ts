@@ -1,3 +1,4 @@
+import { shrinkAttribute } from "../../../documents/layout/ShrinkingElementBehaviour.ts";
 import { isMedia } from "../dom/measuringRange.ts";
 import type { MediaShrinkOptions } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
@@ -5,8 +6,6 @@ import type { IReflowPlugin, IShrinkDetector, IShrinkPenalizer } from "../reflow
 import { ParentScope } from "../scopes/ParentScope.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
-
-const shrinkAttribute = "data-lumestra-shrinking-element";
 
 interface ShrinkableMedium {
 	element: HTMLElement;

@@ -17,7 +17,7 @@ export function findTextBreaks(
 	shrinkingEnabled: boolean,
 	config: ReflowEngineConfig,
 ): ScopeBreakPoint[] {
-	return new TextBreakFinder(scope, shrinkingEnabled, config, bottomLimit, false).find();
+	return new TextBreakFinder(scope, shrinkingEnabled, config, new Map(), bottomLimit, false).find();
 }
 
 class TextBreakFinder implements NodeVisitor {
@@ -26,6 +26,7 @@ class TextBreakFinder implements NodeVisitor {
 	readonly #scope: RangeScope;
 	readonly #shrinkingEnabled: boolean;
 	readonly #config: ReflowEngineConfig;
+	readonly #boxes: Map<Element, Box>;
 	readonly #bottomLimit: number;
 	readonly #isLineSearch: boolean;
 
@@ -33,6 +34,8 @@ class TextBreakFinder implements NodeVisitor {
 		scope: RangeScope,
 		shrinkingEnabled: boolean,
 		config: ReflowEngineConfig,
+		/** Measured once for all searches: the boxes of elements in each other take as long as all their lines. */
+		boxes: Map<Element, Box>,
 		bottomLimit: number,
 		/** Whether only the start of the line is asked for that crosses the limit. */
 		isLineSearch: boolean,
@@ -40,6 +43,7 @@ class TextBreakFinder implements NodeVisitor {
 		this.#scope = scope;
 		this.#shrinkingEnabled = shrinkingEnabled;
 		this.#config = config;
+		this.#boxes = boxes;
 		this.#bottomLimit = bottomLimit;
 		this.#isLineSearch = isLineSearch;
 	}
@@ -50,7 +54,7 @@ class TextBreakFinder implements NodeVisitor {
 	}
 
 	enterElement(element: HTMLElement): boolean {
-		const box = boxOf(element);
+		const box = this.#measure(element);
 		this.#isCrossing = box.bottom > this.#bottomLimit;
 		if (
 			this.#isCrossing &&
@@ -105,7 +109,7 @@ class TextBreakFinder implements NodeVisitor {
 	}
 
 	#visitObject(element: Element): boolean {
-		const box = boxOf(element);
+		const box = this.#measure(element);
 		const isPastLimit = box.height > 0 && box.bottom > this.#bottomLimit;
 		if (isPastLimit) {
 			this.#addBreakBefore(element, box);
@@ -146,7 +150,20 @@ class TextBreakFinder implements NodeVisitor {
 		const scope = this.#scope;
 		const shrinkingEnabled = this.#shrinkingEnabled;
 		const config = this.#config;
-		return new TextBreakFinder(scope, shrinkingEnabled, config, bottomLimit, isLineSearch).find();
+		return new TextBreakFinder(
+			scope,
+			shrinkingEnabled,
+			config,
+			this.#boxes,
+			bottomLimit,
+			isLineSearch,
+		).find();
+	}
+
+	#measure(element: Element): Box {
+		const box = this.#boxes.get(element) ?? boxOf(element);
+		this.#boxes.set(element, box);
+		return box;
 	}
 
 	#add(breakPoint: ScopeBreakPoint | null): void {
