@@ -50,8 +50,6 @@ export const chapterLimits = {
 	selectorsForOneKind: 500,
 	/** Of rules inside a rule. Each level can repeat the selectors around it, so they multiply. */
 	depthOfRules: 3,
-	/** In which elements are made to fit the page's width. Each takes up to twenty layouts. */
-	levelsToFit: 60,
 	/** Pairs of them, in a chapter with grids of a hundred columns, or whose gaps are filled. */
 	siblingsInLargeGrids: 1_000_000,
 	/** WebKit keeps records for each of them, in each grid. */
