@@ -14,8 +14,12 @@ export function warnOfUnexpectedOptions(given: object | null, known: object, gro
 		const knownValue = (known as Record<string, unknown>)[name];
 		if (!(name in known)) {
 			Logger.logWarning(`Unexpected option: ${group}${name}`);
-		} else if (isRecord(value) && isRecord(knownValue)) {
-			warnOfUnexpectedOptions(value, knownValue, `${group}${name}.`);
+		} else if (isRecord(knownValue) && value !== null) {
+			if (isRecord(value)) {
+				warnOfUnexpectedOptions(value, knownValue, `${group}${name}.`);
+			} else {
+				Logger.logWarning(`Unexpected option: ${group}${name} is no record`);
+			}
 		}
 	}
 }

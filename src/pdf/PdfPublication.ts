@@ -51,7 +51,7 @@ export class PdfPublication implements IPublication {
 		source: RandomAccessDataSource,
 		options?: PdfPublicationOptions | null,
 	): Promise<PdfPublication> {
-		if (source.getSize() <= 0) {
+		if (source.getSize() < 1) {
 			// The library would wait for its first byte for ever.
 			throw new PdfPublicationError(PdfPublicationErrorType.INVALID_PDF, "The file is empty.");
 		}

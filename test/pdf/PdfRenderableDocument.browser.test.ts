@@ -170,6 +170,21 @@ describe("The picture of a PDF page", () => {
 		expect(isSeen).toEqual([true, false, true, true, true, true]);
 	});
 
+	it("is drawn in a hidden page too, which gets no animation frames", async () => {
+		page.destroy();
+		const requestFrame = vi.fn(() => 0);
+		vi.stubGlobal("requestAnimationFrame", requestFrame);
+		const drawn = showPage();
+		await expect.poll(() => requestFrame.mock.calls.length).toBeGreaterThan(0);
+		const isHidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+		document.dispatchEvent(new Event("visibilitychange"));
+		await drawn;
+		page.destroy();
+		await showPage();
+		isHidden.mockRestore();
+		vi.unstubAllGlobals();
+	});
+
 	it("is announced while the reader waits for it, and drawn before those of other pages", async () => {
 		page.destroy();
 		const [first, second] = opened.reader.getSpine();

@@ -10,8 +10,8 @@ type OptionsRecord = Record<string, unknown>;
 /**
  * A new record with the given options over the base: records merge key by key, and lists are replaced whole. A key
  * that is present with `undefined` is skipped, or with `dropUnset` removed, so that a later merge over the defaults
- * brings its default back. So is null where the base has a record, since many hosts spell out what they leave empty;
- * over any other value null replaces it.
+ * brings its default back. So is all but a record where the base has one: many hosts spell out with null what they leave
+ * empty, and who reads the options counts on every group. Over any other value null replaces it.
  */
 export function mergeOptions<T extends object>(
 	given: NoInfer<OptionsPatch<T> | Partial<T>> | null | undefined,
@@ -30,7 +30,7 @@ function mergeRecords(given: OptionsRecord, base: OptionsRecord, dropUnset: bool
 	const merged = copyRecord(base);
 	for (const key of keysOf(given)) {
 		const value = given[key];
-		if (value === undefined || (value === null && isPlainRecord(base[key]))) {
+		if (value === undefined || (isPlainRecord(base[key]) && !isPlainRecord(value))) {
 			if (dropUnset) {
 				delete merged[key];
 			}

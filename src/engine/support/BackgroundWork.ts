@@ -146,6 +146,6 @@ export function isViewBusy(view: ReaderView, conditions: BusyConditions): boolea
 		(conditions.pauseOnReaderViewGesture && view.getActiveGestureType() !== null) ||
 		(conditions.pauseOnReaderViewNavigation && view.isNavigating()) ||
 		(conditions.pauseOnVisibleContentRendering && view.isVisibleContentRendering());
-	// PDFs aren't drawn while the page is hidden, so that a view would stay busy until the app shows it again.
+	// Browsers hold back the frames and timers of a hidden page, so that it may stay busy until the app shows it again.
 	return isBusy && !isPageHidden();
 }

@@ -71,6 +71,8 @@ export interface PdfRenderOptions {
 
 /** The library's page object. */
 export interface PdfPageProxy {
+	/** The document was closed: what is asked of the page fails. */
+	readonly destroyed: boolean;
 	/** Counted from 1. */
 	readonly pageNumber: number;
 	readonly rotate: number;

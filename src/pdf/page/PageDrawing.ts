@@ -2,12 +2,14 @@ import { Logger } from "../../core/logging/Logger.ts";
 import type { PdfPageProxy, PdfRenderTask, PdfViewport } from "../library/pdfLibraryTypes.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
 import type { CanvasPlan } from "./canvasPlan.ts";
+import { goOnDrawing } from "./goOnDrawing.ts";
 
 const cancelledMessageStart = "Rendering cancelled";
 
 /** A canvas and the work of drawing one page into it. */
 export class PageDrawing {
 	readonly canvas: HTMLCanvasElement;
+	readonly #page: PdfPageProxy;
 	readonly #start: () => PdfRenderTask;
 	readonly #onEnded: () => void;
 	#task: PdfRenderTask | null = null;
@@ -36,6 +38,7 @@ export class PageDrawing {
 		if (!canvasContext) {
 			throw new PdfFormatAdapterError(PdfFormatAdapterErrorType.FAILED_TO_GET_CANVAS_2D_CONTEXT);
 		}
+		this.#page = page;
 		this.#start = () => page.render({ canvas: null, canvasContext, viewport, transform });
 		this.#onEnded = onEnded;
 	}
@@ -72,7 +75,9 @@ export class PageDrawing {
 		}
 		const proceed = this.#held;
 		this.#held = null;
-		proceed?.();
+		if (proceed) {
+			goOnDrawing(proceed);
+		}
 	}
 
 	destroy(): void {
@@ -100,13 +105,14 @@ export class PageDrawing {
 				if (this.#isHolding) {
 					this.#held = proceed;
 				} else {
-					proceed();
+					goOnDrawing(proceed);
 				}
 			};
 			await this.#task.promise;
 		} catch (error) {
 			end = "failed";
-			if (!String((error as Partial<Error> | null)?.message).startsWith(cancelledMessageStart)) {
+			const isCancelled = String((error as Partial<Error> | null)?.message).startsWith(cancelledMessageStart);
+			if (!isCancelled && !this.#page.destroyed) {
 				Logger.logError(error);
 			}
 		}

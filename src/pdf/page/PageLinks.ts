@@ -61,7 +61,7 @@ export class PageLinks {
 					.map((annotation) => new PdfLinkAnnotation(annotation, this.#parts, this.element));
 			}
 		} catch (error) {
-			if (!this.#destroyed) {
+			if (!this.#destroyed && !this.#parts.page.destroyed) {
 				Logger.logWarning(error);
 			}
 		}

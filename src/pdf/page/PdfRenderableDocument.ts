@@ -343,7 +343,9 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 			textContent = await this.#textContent;
 		} catch (error) {
 			if (this.getState() !== RenderableState.DESTROYED) {
-				Logger.logWarning(error);
+				if (!this.#parts.page.destroyed) {
+					Logger.logWarning(error);
+				}
 				this.#isTextMissing = true;
 				this.#publish(this.getState());
 			}

@@ -45,6 +45,14 @@ export async function prepareSameOriginDocumentView(
 		readerDocument.getSourceContentDocument(),
 		processedDocument.getSourceDocument(),
 	);
+	// Made first: one that fails over its options must leave nothing running.
+	const processors = [
+		new ElementWhitelistProcessor(options.elementWhitelistOptions),
+		new ContentSecurityPolicyProcessor(
+			platformWorkaroundOptions.firefoxCspConnectDomains,
+			allowRemote ? remotePolicy : null,
+		),
+	];
 
 	await Promise.all([
 		processedDocument.processStylesheets({
@@ -63,13 +71,7 @@ export async function prepareSameOriginDocumentView(
 				fontLoader,
 			],
 		}),
-		processedDocument.transformDocument([
-			new ElementWhitelistProcessor(options.elementWhitelistOptions),
-			new ContentSecurityPolicyProcessor(
-				platformWorkaroundOptions.firefoxCspConnectDomains,
-				allowRemote ? remotePolicy : null,
-			),
-		]),
+		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, false, allowRemote),
 	]);
 	processedDocument.insertStylesheets(allowRemote);

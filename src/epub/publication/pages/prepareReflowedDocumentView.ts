@@ -43,6 +43,13 @@ export async function prepareReflowedDocumentView(
 
 	const counterDetector = new CounterDetectorPlugin();
 
+	// Made first: one that fails over its options must leave nothing running.
+	const processors = [
+		new ElementWhitelistProcessor(options.elementWhitelistOptions),
+		new ContentSecurityPolicyProcessor(firefoxCspConnectDomains, allowRemote ? remotePolicy : null),
+		new DetailsOpener(),
+	];
+
 	await Promise.all([
 		processedDocument.processStylesheets({
 			scriptedView: isInline,
@@ -61,11 +68,7 @@ export async function prepareReflowedDocumentView(
 			],
 			pass4Plugins: [counterDetector],
 		}),
-		processedDocument.transformDocument([
-			new ElementWhitelistProcessor(options.elementWhitelistOptions),
-			new ContentSecurityPolicyProcessor(firefoxCspConnectDomains, allowRemote ? remotePolicy : null),
-			new DetailsOpener(),
-		]),
+		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, false, allowRemote),
 	]);
 	processedDocument.insertStylesheets(allowRemote);

@@ -1,0 +1,38 @@
+import { BackgroundWork } from "../../engine/support/BackgroundWork.ts";
+
+const work = new BackgroundWork();
+
+/**
+ * Lets the library go on with a picture. It asks the window for an animation frame, and hidden pages don't get any, but
+ * apps may wait for the picture before they show the page.
+ */
+export function goOnDrawing(proceed: () => void): void {
+	const { requestAnimationFrame } = window;
+	let step: FrameRequestCallback = () => {};
+	window.requestAnimationFrame = (callback) => {
+		step = callback;
+		// No number, so that the library takes nothing back: the steps of a cancelled drawing do nothing.
+		return 0;
+	};
+	try {
+		proceed();
+	} finally {
+		window.requestAnimationFrame = requestAnimationFrame;
+	}
+	runInFrame(() => step(performance.now()));
+}
+
+/** Soon, if the page is hidden or gets hidden. */
+function runInFrame(step: () => void): void {
+	if (document.hidden) {
+		void Promise.resolve(work.rest()).then(step);
+		return;
+	}
+	const run = () => {
+		cancelAnimationFrame(frame);
+		document.removeEventListener("visibilitychange", run);
+		step();
+	};
+	const frame = requestAnimationFrame(run);
+	document.addEventListener("visibilitychange", run);
+}
