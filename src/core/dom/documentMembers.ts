@@ -103,6 +103,10 @@ export function clearChildren(node: Node): void {
 	}
 }
 
+export function attributeNamesOf(element: Element): string[] {
+	return Element.prototype.getAttributeNames.call(element);
+}
+
 export function getAttribute(element: Element, name: string): string | null {
 	return Element.prototype.getAttribute.call(element, name);
 }

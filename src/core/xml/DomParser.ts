@@ -1,6 +1,7 @@
 import { bodyOf, firstElementChildOf, localNameOf, rootOf, textContentOf } from "../dom/documentMembers.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
 import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
+import { limitComments } from "./limitComments.ts";
 import { limitDepth } from "./limitDepth.ts";
 
 let platformParser: DOMParser | undefined;
@@ -29,7 +30,7 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 		);
 	}
 	platformParser ??= new DOMParser();
-	const document = platformParser.parseFromString(text, type);
+	const document = platformParser.parseFromString(limitComments(text), type);
 	const error = findParserError(document);
 	if (error) {
 		const message = `"${path}": ${textContentOf(error) ?? ""}`;

@@ -26,6 +26,20 @@ describe("DomParser", () => {
 		expect(new DomParser().parseHtmlString("<p>a", "").body.textContent).toBe("a");
 	});
 
+	it("reads no endless rows of comments, but all of the text around them", () => {
+		const parse = (content: string) => new DomParser().parseXhtmlString(xhtml(`<p>${content}</p>`), "").body;
+		const honest = "a<!--<b>--> <![CDATA[<i>&]]>".repeat(900);
+		expect(parse(honest).firstElementChild?.childNodes.length).toBe(3600);
+		for (const content of [honest.repeat(3), `${honest}${"<?b c?>".repeat(300)}`]) {
+			expect(parse(content).firstElementChild?.childNodes.length).toBe(1);
+			expect(parse(content).textContent).toBe("a <i>&".repeat(content.split("CDATA").length - 1));
+		}
+		const inHtml = new DomParser().parseHtmlString("a</ b>".repeat(9000), "").body;
+		expect(inHtml.childNodes.length).toBe(4001);
+		const entity = `<!DOCTYPE html [<!ENTITY a "a&#60;!--b-->">]>${xhtml("&a;".repeat(9000))}`;
+		expect(() => new DomParser().parseXhtmlString(entity, "")).toThrow();
+	});
+
 	it("lifts what is nested too deeply for a layout", () => {
 		const parse = (depth: number, inner: string) =>
 			new DomParser().parseXhtmlString(xhtml(`${"<i>a".repeat(depth)}${inner}${"b</i>".repeat(depth)}`), "");

@@ -1,7 +1,6 @@
 import { childNodesOf, isElement, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
-import { chapterLimits } from "../preparation/chapterLimits.ts";
 
 /** Work on one element. It yields wherever it turns from measuring to writing, or back. */
 export type Rounds<Result = void> = Generator<void, Result>;
@@ -15,6 +14,8 @@ export interface ILayoutFixer {
 }
 
 const elementsBetweenRests = 500;
+/** Each takes up to twenty layouts. */
+const mostLevels = 60;
 
 /**
  * Leads the fixers into the elements and out again. Those on one level take their steps together: the browser then lays
@@ -48,7 +49,7 @@ export function* runInRounds(
 function collectLevels(elements: readonly Element[], isSkipped: (element: Element) => boolean): Element[][] {
 	const levels: Element[][] = [];
 	let level = elements.filter((element) => !isSkipped(element));
-	while (level.length > 0 && levels.length < chapterLimits.levelsToFit) {
+	while (level.length > 0 && levels.length < mostLevels) {
 		levels.push(level);
 		level = level.flatMap((element) =>
 			Array.from(childNodesOf(element)).filter(

@@ -7,10 +7,14 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findLinkedIds } from "./fragmentOf.ts";
+import { measureDrawnText } from "./measureDrawnText.ts";
 import type { PaintReference } from "./paintReferences.ts";
 
 /** About as many letters describe one point of a line. */
 const pointLength = 4;
+
+/** As many are laid out in the time that a shape takes. */
+const lettersInShape = 40;
 
 /** Not what only tells a step its values. */
 const filterStep = /^fe(?!MergeNode$|Func.$|\w+Light$)[A-Z]/;
@@ -93,6 +97,9 @@ export class ShapeCounter {
 
 export function weighShape(element: Element): number {
 	const name = localNameOf(element);
+	if (name === "text") {
+		return Math.max(1, Math.floor(measureDrawnText(element) / lettersInShape));
+	}
 	if (!filterStep.test(name)) {
 		return 1;
 	}

@@ -31,6 +31,8 @@ export const chapterLimits = {
 	blurredArea: 25_000_000,
 	/** In one part of a formula. Browsers look at all of them whenever one is added. */
 	siblingsInFormulas: 1000,
+	/** Of elements in the same formula, for all long ones together. Each takes two nanoseconds. */
+	pairsInFormulas: 200_000_000,
 	/** All are laid out at once. One that is longer is left empty. */
 	elementsInFormula: 10_000,
 	/** Browsers follow copies of copies, and we count them, by calls within calls. */
@@ -48,10 +50,10 @@ export const chapterLimits = {
 	selectorsForOneKind: 500,
 	/** Of rules inside a rule. Each level can repeat the selectors around it, so they multiply. */
 	depthOfRules: 3,
-	/** In which elements are made to fit the page's width. Each takes up to twenty layouts. */
-	levelsToFit: 60,
 	/** Pairs of them, in a chapter with grids of a hundred columns, or whose gaps are filled. */
 	siblingsInLargeGrids: 1_000_000,
+	/** WebKit keeps records for each of them, in each grid. */
+	linesOfGrid: 1000,
 	/** Characters that one value of `content` writes, before or after each paragraph. */
 	generatedText: 1000,
 	/** Each can refer to the next one. Browsers follow them by calls within calls, and crash at some thousand. */
@@ -60,16 +62,24 @@ export const chapterLimits = {
 	commasInAnimations: 20,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
-	/** Of all kinds, with comments. A whole Bible with a mark at each verse has a quarter of it. */
-	tags: 1_000_000,
+	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */
+	tags: 500_000,
 	/** Those made from PDFs have an element for each word, or even for each letter. */
 	elementsOnFixedPage: 20_000,
 	/** Of one element. Browsers search all of them for each. */
 	attributes: 200,
+	/** One that holds more gets the direction of its first letter. */
+	elementsWithAutomaticDirection: 1000,
 	/** Elements without content. They take no height, so all would belong to one page. */
 	emptyInARow: 1000,
-	/** Audio and video, a millisecond each. */
+	/** Of audio, and as many of video: a millisecond each. */
 	players: 500,
+	/** Of pictures and players, and their captions. WebKit looks at all that belong together whenever one is added. */
+	sources: 5000,
+	/** Of each kind that forms can have, and as many options. WebKit puts them in order one by one. */
+	fields: 5000,
+	/** WebKit looks at all that name a colour for the window whenever one is added. */
+	metaElements: 1000,
 	/** Up to 20 milliseconds each. */
 	frames: 50,
 	framesInFrame: 5,

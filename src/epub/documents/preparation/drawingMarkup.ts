@@ -9,7 +9,7 @@ const shapeLength = 10;
 const harmlessCount = 10_000;
 /** Entities can stand for more than there is to see, and escapes hide it. */
 const needsReading =
-	/<!ENTITY|&#|\\|<\?xml-|<(?:[\w-]+:)?(?:fe[A-Z]|textPath)|dasharray|shadow|blur|path\(|import|stylesheet|svg\+xml/i;
+	/<!ENTITY|&#|\\|<\?xml-|<(?:[\w-]+:)?(?:fe[A-Z]|textPath|(?:text|tspan)\b[^>]*>[^<]{1000})|dasharray|shadow|blur|path\(|import|stylesheet|svg\+xml/i;
 /** Of drawings in encodings that hide their markup from us, which are read as others. */
 export const foreignCharacter = /[^\t\n\r -\uffff]/;
 

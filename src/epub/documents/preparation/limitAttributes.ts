@@ -1,5 +1,5 @@
 import {
-	attributesOf,
+	attributeNamesOf,
 	findAllInDocument,
 	localNameOf,
 	namespaceOf,
@@ -17,7 +17,7 @@ export function limitAttributes(document: Document, text: string, isHtml: boolea
 		return;
 	}
 	for (const element of findAllInDocument(document, "*")) {
-		if (attributesOf(element).length > chapterLimits.attributes) {
+		if (attributeNamesOf(element).length > chapterLimits.attributes) {
 			// This takes over as many as there may be. To take out one after the other searches all of them each time.
 			renameElement(element, document, namespaceOf(element) ?? "", localNameOf(element));
 		}

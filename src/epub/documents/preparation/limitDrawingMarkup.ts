@@ -8,6 +8,7 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
+import { limitComments } from "../../../core/xml/limitComments.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
@@ -16,7 +17,8 @@ import { limitDrawings } from "./limitDrawings.ts";
 const declaration = /^<\?xml\s.*?\?>/s;
 
 /** For a drawing in a file of its own. */
-export function limitDrawingMarkup(markup: string): string {
+export function limitDrawingMarkup(original: string): string {
+	const markup = limitComments(original);
 	if (isHarmlessDrawing(markup)) {
 		return markup;
 	}

@@ -9,7 +9,6 @@ import {
 	localNameOf,
 	parentOf,
 	setAttribute,
-	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
@@ -19,6 +18,7 @@ import { limitCopies } from "./limitCopies.ts";
 import { limitGradients } from "./limitGradients.ts";
 import { limitLines } from "./limitLines.ts";
 import { limitPaint } from "./limitPaint.ts";
+import { measureDrawnText } from "./measureDrawnText.ts";
 
 /** As many are laid out in the time that a piece of text takes. */
 const lettersInElement = 40;
@@ -71,7 +71,7 @@ function limitTexts(document: Document): boolean {
 		const isFitted = hasAttribute(text, "textLength") || findAll(text, fittedText).length > 0;
 		const length =
 			(lengths.get(drawing) ?? 0) +
-			(textContentOf(text) ?? "").length * (isFitted ? costOfFittedLetter : 1) +
+			measureDrawnText(text) * (isFitted ? costOfFittedLetter : 1) +
 			(findAll(text, "*").length + 1) * lettersInElement;
 		lengths.set(drawing, length);
 		if (length > chapterLimits.textInDrawing && getAttribute(text, "style") !== hidden) {

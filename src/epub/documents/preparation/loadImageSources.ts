@@ -7,6 +7,9 @@ import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 
+/** More take too long without a rest. Few chapters have as many. */
+const atOnce = 500;
+
 /**
  * Gives images and posters URLs that the web view can load: data URLs with `inline`, else object URLs. A picture
  * that fails is left without one. Call it once everything unwanted is out of the document.
@@ -16,22 +19,36 @@ export async function loadImageSources(
 	inline: boolean,
 	allowRemote: boolean,
 ): Promise<void> {
-	await Promise.all(
-		document.getMediaElements().map(async (entry) => {
-			const { element, imgSource, tagName } = entry;
-			if (!imgSource || tagName === "audio" || tagName === "picture" || !isConnected(element)) {
-				return;
-			}
-			try {
-				const url = await findImageUrl(document, imgSource, inline, allowRemote);
-				if (url) {
-					setImageUrl(entry, url);
-				}
-			} catch (error) {
-				logFailureAsWarning(error);
-			}
-		}),
-	);
+	const entries = document.getMediaElements();
+	const loads: Promise<void>[] = [];
+	for (let start = 0; start < entries.length; start += atOnce) {
+		if (start > 0) {
+			await new Promise((resolve) => setTimeout(resolve));
+		}
+		const next = entries.slice(start, start + atOnce);
+		loads.push(...next.map((entry) => loadImageSource(document, entry, inline, allowRemote)));
+	}
+	await Promise.all(loads);
+}
+
+async function loadImageSource(
+	document: IProcessedDocument,
+	entry: MediaElementEntry,
+	inline: boolean,
+	allowRemote: boolean,
+): Promise<void> {
+	const { element, imgSource, tagName } = entry;
+	if (!imgSource || tagName === "audio" || tagName === "picture" || !isConnected(element)) {
+		return;
+	}
+	try {
+		const url = await findImageUrl(document, imgSource, inline, allowRemote);
+		if (url) {
+			setImageUrl(entry, url);
+		}
+	} catch (error) {
+		logFailureAsWarning(error);
+	}
 }
 
 async function findImageUrl(

@@ -3,6 +3,8 @@ import type { ElementPairs } from "./stylesheetPluginTypes.ts";
 
 /** `:nth-child(2n of p)` counts siblings, too. */
 const siblingSearch = /~(?!=)| of\b/g;
+/** WebKit counts the siblings anew for each element, except from the start. */
+const placeSearch = /:nth-(?:last-child|(?:last-)?of-type)\b/gi;
 /** Escapes can hide the name. */
 const contentSearch = /:has\(|:[\w-]*\\/gi;
 /** In names of classes such as `md:w-1/2`. */
@@ -13,6 +15,7 @@ const scopeSearch = / to /g;
 
 /** Measured, against the search for one sibling or ancestor after the other. */
 const siblingInContentCost = 10;
+const placeSearchCost = 0.3;
 const contentSearchCost = 500;
 const scopeSearchCost = 100;
 
@@ -64,6 +67,7 @@ function estimateCost(selectors: string, { siblings, ancestors }: ElementPairs):
 	const contentSearches = count(blanks, contentSearch);
 	return (
 		count(blanks, siblingSearch) * siblings * (1 + contentSearches * siblingInContentCost) +
+		count(blanks, placeSearch) * placeSearchCost * siblings +
 		contentSearches * contentSearchCost * ancestors +
 		count(blanks, scopeSearch) * scopeSearchCost * ancestors +
 		count(blanks, / /g) * ancestors

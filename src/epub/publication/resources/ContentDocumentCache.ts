@@ -3,6 +3,7 @@ import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import { repairSelfClosingTags } from "../../../core/xml/repairSelfClosingTags.ts";
 import { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
@@ -11,12 +12,13 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
+import { parkDirections, restoreDirections } from "../../documents/preparation/automaticDirections.ts";
 import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
 import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
-import { limitFormulas } from "../../documents/preparation/limitFormulas.ts";
-import { limitPlayers } from "../../documents/preparation/limitPlayers.ts";
+import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
 import { limitTags } from "../../documents/preparation/limitTags.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
@@ -111,13 +113,14 @@ export class ContentDocumentCache implements IContentDocumentCache {
 	}
 }
 
-function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlParser {
+async function parseXhtml(text: string, contentDocument: EpubContentDocument): Promise<XhtmlParser> {
+	const start = performance.now();
 	const { pathname } = contentDocument.getContentUrl();
 	const markup = limitTags(text);
 	// XML that ends early is none, and to try it would take as long again.
 	const isCut = markup !== text;
 	const parser = new XhtmlParser(
-		limitPlayers(isCut ? repairSelfClosingTags(markup) : markup),
+		parkDirections(limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup))),
 		pathname,
 		isCut || isHtmlMediaType(contentDocument.getMediaType()),
 	);
@@ -130,12 +133,14 @@ function parseXhtml(text: string, contentDocument: EpubContentDocument): XhtmlPa
 			(errorRoot && textContentOf(errorRoot)) ?? "",
 		);
 	}
+	await restAfterLongWork(start);
 	limitAttributes(document, text, parser.isHtmlDocument());
 	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
 		limitFixedPage(document);
 	}
 	dropEmptyRuns(document);
 	limitFormulas(document);
+	restoreDirections(document);
 	dropEndlessMarks(document, text);
 	return parser;
 }

@@ -2,19 +2,26 @@ import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { IResourceProvider } from "../../../../src/core/io/resource.ts";
 import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResponses.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
+import {
+	parkDirections,
+	restoreDirections,
+} from "../../../../src/epub/documents/preparation/automaticDirections.ts";
 import { dropEmptyRuns } from "../../../../src/epub/documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../../../src/epub/documents/preparation/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../src/epub/documents/preparation/ElementPairCounter.ts";
 import { limitAttributes } from "../../../../src/epub/documents/preparation/limitAttributes.ts";
 import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
+import { limitCostlyTags } from "../../../../src/epub/documents/preparation/limitCostlyTags.ts";
 import {
 	limitDrawingMarkup,
 	limitDrawingUrl,
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
 import { limitFixedPage } from "../../../../src/epub/documents/preparation/limitFixedPage.ts";
-import { limitFormulas } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
-import { limitPlayers } from "../../../../src/epub/documents/preparation/limitPlayers.ts";
+import {
+	limitFormulaMarkup,
+	limitFormulas,
+} from "../../../../src/epub/documents/preparation/limitFormulas.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
@@ -92,6 +99,7 @@ describe("a drawing", () => {
 		],
 		["gradients of many colours", `<radialGradient id="g">${"<stop/>".repeat(2000)}</radialGradient>`],
 		["texts", `<text>${"<tspan>a</tspan>".repeat(11_000)}</text>`],
+		["a long text without parts", `<text>${"ab ".repeat(1000)}</text>`],
 		["letters with places of their own", `<text x="${"1 ".repeat(40_000)}">a</text>`],
 		[
 			"texts along a line",
@@ -193,7 +201,7 @@ it("cells reach no further than their table", async () => {
 });
 
 it("a chapter longer than any book ends somewhere", () => {
-	const honest = "<p>a</p>".repeat(400_000);
+	const honest = "<p>a</p>".repeat(200_000);
 	expect(limitTags(honest)).toBe(honest);
 	expect(limitTags(honest.repeat(2)).length).toBe(honest.length * 1.25);
 });
@@ -211,6 +219,13 @@ it("thousands of empty elements in a row are cut short", () => {
 			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
 		);
 	}
+});
+
+it("formulas too long to be parsed are emptied, and the text around them stays", () => {
+	const write = (length: number) => `<m:math a="b">${"<m:mi>x</m:mi>".repeat(length)}</m:math>`;
+	const others = `${write(900)}<math/><p>a</p>`.repeat(200);
+	expect(limitFormulaMarkup(`${others}${write(9000)}${others}`)).toBe(`${others}${write(9000)}${others}`);
+	expect(limitFormulaMarkup(`${others}${write(20_000)}${others}`)).toBe(`${others}${write(0)}${others}`);
 });
 
 it("rows of formulas end somewhere", () => {
@@ -257,12 +272,23 @@ it("a letter has no endless row of marks", () => {
 	}
 });
 
-it("a chapter with too many players or frames has none", () => {
+it("a chapter with too many players, frames or sources has none", () => {
 	const honest = `${'<audio src="a.mp3"></audio>'.repeat(400)}<iframe></iframe>`;
-	expect(limitPlayers(honest)).toBe(honest);
-	expect(limitPlayers("<h:video a=''>x</h:video><IFRAME/>".repeat(60))).toBe(
+	expect(limitCostlyTags(honest)).toBe(honest);
+	expect(limitCostlyTags("<h:video a=''>x</h:video><IFRAME/>".repeat(60))).toBe(
 		"<h:span a=''>x</h:span><span/>".repeat(60),
 	);
+	expect(limitCostlyTags(`<picture>${"<source/>".repeat(6000)}<img/></picture>`)).not.toContain("source");
+});
+
+it("large elements get the direction of their first letter, and small ones find it themselves", () => {
+	const numbers = "<b>1</b>".repeat(4000);
+	const markup = `<div class="a" DIR="a&#117;to">${numbers}<i>\u05d0b</i></div><p title="a dir=auto" dir=auto>a dir=auto</p><bdi>a</bdi>`;
+	const document = parse(parkDirections(`${markup}<bdi dir="rtl">a</bdi><bdi dir=auto>${numbers}</bdi>`));
+	restoreDirections(document);
+	const directions = Array.from(document.querySelectorAll("[dir]"), (element) => element.getAttribute("dir"));
+	expect(directions).toEqual(["rtl", "auto", "auto", "rtl", "ltr"]);
+	expect(document.querySelector("p")?.outerHTML).toBe('<p title="a dir=auto" dir="auto">a dir=auto</p>');
 });
 
 it("selectors have as much to search as there are elements around and before others", () => {

@@ -181,6 +181,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d} a:has(b) {c: d} .a\\:b-1\\/2 {c: d}",
 		],
 		[
+			"selectorLimit",
+			{ siblings: 100_000_000, ancestors: 0 },
+			"a:nth-last-child(2){c:d}a:nth-last-of-type(2){c:d}a:nth-child(2){c:d}a:nth-of-type(1){c:d}",
+			"a:nth-last-child(2) {c: d} a:nth-child(2) {c: d}",
+		],
+		[
 			"paintLimit",
 			{ elements: 5000, lines: 5000 },
 			"a{box-shadow:0 0 9px red;text-shadow:0 0 5em red,0 0 5em red;stroke-dasharray:.1 2;filter:blur(2px)}",
@@ -216,6 +222,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			{ siblings: 5_000_000, ancestors: 0 },
 			"a{grid-auto-flow:dense}b{grid-template-columns:repeat(500,1px)}c{grid-template-columns:100px 1fr}",
 			"c {grid-template-columns: 100px 1fr}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			":root{--a:9999}a{grid-area:9/9999}b{grid:repeat(var(--a),1px)/1px}c{grid-template-rows:repeat(100,1fr)}",
+			":root {--a: 9999} c {grid-template-rows: repeat(100,1fr)}",
 		],
 		[
 			"valueLimit",
@@ -295,6 +307,14 @@ describe("plugins that rewrite declarations and selectors", () => {
 			after: `${Array(3).fill(':is(a,c,[style*="column"])').join(" ")} {columns: auto !important}`,
 			attribute: "column-width: 9px",
 		});
+	});
+
+	it("let reflections and sticky elements stand in others of their kind once", async () => {
+		const css = "a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}";
+		const { after } = await run("valueLimit", { siblings: 0, ancestors: 0 }, css);
+		expect(after).toBe(
+			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important}",
+		);
 	});
 
 	it("leave out custom CSS that is no text", async () => {

@@ -2,7 +2,7 @@ import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { parseValue } from "../cssValues.ts";
-import { limitNestedColumns } from "../limitNestedColumns.ts";
+import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
@@ -18,6 +18,8 @@ const substitution = /var\(|attr\(|\\/i;
 /** Lines of a grid from the hundredth on, counted or named. */
 const farLine = /(?:^|[\s(/])-?\d{3,}(?=$|[\s,/)])/;
 const longestTrackList = 1000;
+/** Where only a browser knows how often a list of tracks is repeated. */
+const usualRepetition = 100;
 /** Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. */
 const anchorOrEscape = /anchor|\\/i;
 
@@ -25,6 +27,7 @@ const anchorOrEscape = /anchor|\\/i;
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
+	const lines = new ValueMeter(styles, countLines);
 	const anchors = new ValueMeter(styles, (component) => (isAnchor(component) ? 1 : 0));
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
@@ -51,7 +54,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 				return false;
 			default:
 				if (name.startsWith("grid")) {
-					return isSmallDocument || !isLargeGrid(name, value);
+					return isSmallDocument
+						? lines.measure(value) <= chapterLimits.linesOfGrid
+						: !isLargeGrid(name, value);
 				}
 				if (anchorOrEscape.test(value) && anchors.measure(value) > 0) {
 					return false;
@@ -71,7 +76,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	styles.forEachBlock((block) => {
 		block.declarations = block.declarations.filter(isEachLight);
 	});
-	limitNestedColumns(styles);
+	limitNesting(styles);
 };
 
 /** Those with unusual names have none here. */
@@ -87,6 +92,18 @@ function isLargeGrid(name: string, value: string): boolean {
 		substitution.test(value) ||
 		value.length > longestTrackList
 	);
+}
+
+/** That a part of a grid's value asks for, repeated or by a number. */
+function countLines(component: CssComponentValue): number {
+	if (component.kind === "number") {
+		return Math.abs(component.value);
+	}
+	if (component.kind !== "function-block" || component.name !== "repeat") {
+		return 0;
+	}
+	const [times] = component.values;
+	return (times?.kind === "number" ? times.value : usualRepetition) * component.values.length;
 }
 
 /** How long the text can be that a part of `content` writes, without what stands in its brackets. */
