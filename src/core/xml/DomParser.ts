@@ -3,6 +3,7 @@ import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
 import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
 import { limitComments } from "./limitComments.ts";
 import { limitDepth } from "./limitDepth.ts";
+import { parseTagSoup } from "./parseTagSoup.ts";
 
 let platformParser: DOMParser | undefined;
 
@@ -30,7 +31,9 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 		);
 	}
 	platformParser ??= new DOMParser();
-	const document = platformParser.parseFromString(limitComments(text), type);
+	const markup = limitComments(text);
+	const soup = type === "text/html" ? parseTagSoup(markup) : null;
+	const document = soup ?? platformParser.parseFromString(markup, type);
 	const error = findParserError(document);
 	if (error) {
 		const message = `"${path}": ${textContentOf(error) ?? ""}`;

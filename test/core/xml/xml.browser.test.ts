@@ -40,6 +40,17 @@ describe("DomParser", () => {
 		expect(() => new DomParser().parseXhtmlString(entity, "")).toThrow();
 	});
 
+	it("reads elements without an end as browsers do, but only as many as they can bear", () => {
+		const parse = (text: string) => new DomParser().parseHtmlString(text, "").documentElement;
+		const soup = `<!DOCTYPE html><title>t</title>${"<p><font size=2>a &amp; b<i>c \u{1f600}".repeat(200)}`;
+		expect(parse(soup).outerHTML).toBe(
+			new DOMParser().parseFromString(soup, "text/html").documentElement.outerHTML,
+		);
+		const endless = Array.from({ length: 1000 }, (_, index) => `<p><font color="${index}">a`).join("");
+		expect(parse(endless).textContent).toMatch(/^a{100,500}$/);
+		expect(parse(`${"<b>a".repeat(90_000)}`).textContent).toMatch(/^a{5000}$/);
+	});
+
 	it("lifts what is nested too deeply for a layout", () => {
 		const parse = (depth: number, inner: string) =>
 			new DomParser().parseXhtmlString(xhtml(`${"<i>a".repeat(depth)}${inner}${"b</i>".repeat(depth)}`), "");

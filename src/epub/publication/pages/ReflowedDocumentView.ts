@@ -1,6 +1,7 @@
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { finishUrgentWork, finishWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
 import {
@@ -95,7 +96,9 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		const deferredContent = this.#deferredContent;
 		const root = rootOf(this.#getDocument(iframe, generation));
 		if (root) {
+			const start = performance.now();
 			deferredContent.attachTo(root);
+			await restAfterLongWork(start);
 		}
 		if (this.#fontFamilyNames.length > 0) {
 			if (!deferredContent.isEmpty()) {

@@ -17,7 +17,32 @@ export function findTextBreaks(
 	shrinkingEnabled: boolean,
 	config: ReflowEngineConfig,
 ): ScopeBreakPoint[] {
-	return new TextBreakFinder(scope, shrinkingEnabled, config, new Map(), bottomLimit, false).find();
+	return new TextBreakFinder(scope, shrinkingEnabled, config, new MeasuredNodes(), bottomLimit, false).find();
+}
+
+/** Elements in each other take as long to measure as all their lines, so one search takes over from the last. */
+class MeasuredNodes {
+	readonly #boxes = new Map<Element, Box>();
+	readonly #outerLines = new Map<Text, readonly [Box?, Box?]>();
+
+	boxOf(element: Element): Box {
+		const box = this.#boxes.get(element) ?? boxOf(element);
+		this.#boxes.set(element, box);
+		return box;
+	}
+
+	/** The first line and the last one. */
+	outerLinesOf(text: Text): readonly [Box?, Box?] {
+		let outerLines = this.#outerLines.get(text);
+		if (!outerLines) {
+			const range = measuringRange(text.ownerDocument);
+			range.selectNodeContents(text);
+			const lines = range.getClientRects();
+			outerLines = [lines[0], lines[lines.length - 1]];
+			this.#outerLines.set(text, outerLines);
+		}
+		return outerLines;
+	}
 }
 
 class TextBreakFinder implements NodeVisitor {
@@ -26,7 +51,7 @@ class TextBreakFinder implements NodeVisitor {
 	readonly #scope: RangeScope;
 	readonly #shrinkingEnabled: boolean;
 	readonly #config: ReflowEngineConfig;
-	readonly #boxes: Map<Element, Box>;
+	readonly #nodes: MeasuredNodes;
 	readonly #bottomLimit: number;
 	readonly #isLineSearch: boolean;
 
@@ -34,8 +59,7 @@ class TextBreakFinder implements NodeVisitor {
 		scope: RangeScope,
 		shrinkingEnabled: boolean,
 		config: ReflowEngineConfig,
-		/** Measured once for all searches: the boxes of elements in each other take as long as all their lines. */
-		boxes: Map<Element, Box>,
+		nodes: MeasuredNodes,
 		bottomLimit: number,
 		/** Whether only the start of the line is asked for that crosses the limit. */
 		isLineSearch: boolean,
@@ -43,7 +67,7 @@ class TextBreakFinder implements NodeVisitor {
 		this.#scope = scope;
 		this.#shrinkingEnabled = shrinkingEnabled;
 		this.#config = config;
-		this.#boxes = boxes;
+		this.#nodes = nodes;
 		this.#bottomLimit = bottomLimit;
 		this.#isLineSearch = isLineSearch;
 	}
@@ -54,7 +78,7 @@ class TextBreakFinder implements NodeVisitor {
 	}
 
 	enterElement(element: HTMLElement): boolean {
-		const box = this.#measure(element);
+		const box = this.#nodes.boxOf(element);
 		this.#isCrossing = box.bottom > this.#bottomLimit;
 		if (
 			this.#isCrossing &&
@@ -89,10 +113,7 @@ class TextBreakFinder implements NodeVisitor {
 		if (!hasInk(text)) {
 			return false;
 		}
-		const range = measuringRange(text.ownerDocument);
-		range.selectNodeContents(text);
-		const lines = range.getClientRects();
-		const [firstLine, lastLine] = [lines[0], lines[lines.length - 1]];
+		const [firstLine, lastLine] = this.#nodes.outerLinesOf(text);
 		if (!firstLine || firstLine.bottom > this.#bottomLimit) {
 			this.#addBreakBefore(text, firstLine);
 			return true;
@@ -109,7 +130,7 @@ class TextBreakFinder implements NodeVisitor {
 	}
 
 	#visitObject(element: Element): boolean {
-		const box = this.#measure(element);
+		const box = this.#nodes.boxOf(element);
 		const isPastLimit = box.height > 0 && box.bottom > this.#bottomLimit;
 		if (isPastLimit) {
 			this.#addBreakBefore(element, box);
@@ -154,16 +175,10 @@ class TextBreakFinder implements NodeVisitor {
 			scope,
 			shrinkingEnabled,
 			config,
-			this.#boxes,
+			this.#nodes,
 			bottomLimit,
 			isLineSearch,
 		).find();
-	}
-
-	#measure(element: Element): Box {
-		const box = this.#boxes.get(element) ?? boxOf(element);
-		this.#boxes.set(element, box);
-		return box;
 	}
 
 	#add(breakPoint: ScopeBreakPoint | null): void {
