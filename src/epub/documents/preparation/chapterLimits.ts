@@ -18,6 +18,8 @@ export const chapterLimits = {
 	chainedGradients: 20,
 	/** Strokes of broken lines. Browsers draw each, in every tile of the page anew. */
 	dashes: 1_500_000,
+	/** In bytes, for all pictures of a chapter that show the same one. Each is drawn anew. */
+	copiedDrawing: 30_000_000,
 	/** In letters, for each drawing. */
 	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */

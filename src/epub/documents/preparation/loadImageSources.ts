@@ -3,6 +3,7 @@ import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { chapterLimits } from "./chapterLimits.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
@@ -20,13 +21,14 @@ export async function loadImageSources(
 	allowRemote: boolean,
 ): Promise<void> {
 	const entries = document.getMediaElements();
+	const drawings = new Map<string, number>();
 	const loads: Promise<void>[] = [];
 	for (let start = 0; start < entries.length; start += atOnce) {
 		if (start > 0) {
 			await new Promise((resolve) => setTimeout(resolve));
 		}
 		const next = entries.slice(start, start + atOnce);
-		loads.push(...next.map((entry) => loadImageSource(document, entry, inline, allowRemote)));
+		loads.push(...next.map((entry) => loadImageSource(document, entry, drawings, inline, allowRemote)));
 	}
 	await Promise.all(loads);
 }
@@ -34,6 +36,7 @@ export async function loadImageSources(
 async function loadImageSource(
 	document: IProcessedDocument,
 	entry: MediaElementEntry,
+	drawings: Map<string, number>,
 	inline: boolean,
 	allowRemote: boolean,
 ): Promise<void> {
@@ -42,7 +45,7 @@ async function loadImageSource(
 		return;
 	}
 	try {
-		const url = await findImageUrl(document, imgSource, inline, allowRemote);
+		const url = await findImageUrl(document, imgSource, drawings, inline, allowRemote);
 		if (url) {
 			setImageUrl(entry, url);
 		}
@@ -54,6 +57,8 @@ async function loadImageSource(
 async function findImageUrl(
 	document: IProcessedDocument,
 	{ isDataUrl, src, type }: MediaSourceRecord,
+	/** The bytes of each, with all its copies so far. */
+	drawings: Map<string, number>,
 	inline: boolean,
 	allowRemote: boolean,
 ): Promise<string | null> {
@@ -74,7 +79,13 @@ async function findImageUrl(
 		return url.href;
 	}
 	const accept = [type ?? MediaTypeCategory.IMAGE];
-	return (await document.getResourceCacheClient().fetchBrowserNativeUrl(url, accept, inline)).data;
+	const { data, metadata } = await document
+		.getResourceCacheClient()
+		.fetchBrowserNativeUrl(url, accept, inline);
+	if (metadata.mediaType === MediaType.IMAGE_SVG) {
+		drawings.set(url.href, (drawings.get(url.href) ?? 0) + (metadata.size ?? 0));
+	}
+	return (drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing ? null : data;
 }
 
 function setImageUrl({ element, tagName }: MediaElementEntry, url: string): void {
