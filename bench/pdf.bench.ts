@@ -66,6 +66,8 @@ export const benchmarks: Benchmark[] = [
 							await window.bookHost.next();
 							await window.untilSettled();
 						}
+						// Until the pages beside it are drawn, too.
+						await new Promise((resolve) => setTimeout(resolve, 500));
 					}, times);
 				await turn(2);
 				const before = await count();
