@@ -3,6 +3,7 @@ import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
@@ -22,10 +23,11 @@ export async function loadImageSources(
 ): Promise<void> {
 	const entries = document.getMediaElements();
 	const drawings = new Map<string, number>();
+	const work = new BackgroundWork();
 	const loads: Promise<void>[] = [];
 	for (let start = 0; start < entries.length; start += atOnce) {
 		if (start > 0) {
-			await new Promise((resolve) => setTimeout(resolve));
+			await work.rest();
 		}
 		const next = entries.slice(start, start + atOnce);
 		loads.push(...next.map((entry) => loadImageSource(document, entry, drawings, inline, allowRemote)));

@@ -1,25 +1,9 @@
 import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
-import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
-import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
-import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
-import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
-import { repairSelfClosingTags } from "../../../core/xml/repairSelfClosingTags.ts";
-import { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
+import type { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
 import type { IContentDocumentCache, IEpubReaderDocument } from "../../contracts.ts";
-import {
-	EpubFormatAdapterError,
-	EpubFormatAdapterErrorType,
-} from "../../documents/EpubFormatAdapterError.ts";
-import { parkDirections, restoreDirections } from "../../documents/preparation/automaticDirections.ts";
-import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
-import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
-import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
-import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
-import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
-import { limitTags } from "../../documents/preparation/limitTags.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -30,6 +14,7 @@ import { DisplayStyles } from "../blocks/DisplayStyles.ts";
 import { EpubContentBlockTree } from "../blocks/EpubContentBlockTree.ts";
 import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
 import { ParseCache } from "./ParseCache.ts";
+import { parseChapter } from "./parseChapter.ts";
 
 /** The parsed documents of one publication, which everybody shares and nobody changes. */
 export class ContentDocumentCache implements IContentDocumentCache {
@@ -44,7 +29,7 @@ export class ContentDocumentCache implements IContentDocumentCache {
 
 	constructor(provider: IResourceProvider) {
 		this.#displayStyles = new DisplayStyles(provider);
-		this.#xhtmlParses = new ParseCache(provider, parseXhtml);
+		this.#xhtmlParses = new ParseCache(provider, parseChapter);
 		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) => {
 			const document = new DomParser().parseXmlString(text, pathRelativeToBaseUrl ?? url);
 			limitAttributes(document, text, false);
@@ -111,36 +96,4 @@ export class ContentDocumentCache implements IContentDocumentCache {
 		this.#packedBlockHeaders.set(contentDocument, packContentBlockHeaders(headers));
 		return headers;
 	}
-}
-
-async function parseXhtml(text: string, contentDocument: EpubContentDocument): Promise<XhtmlParser> {
-	const start = performance.now();
-	const { pathname } = contentDocument.getContentUrl();
-	const markup = limitTags(text);
-	// XML that ends early is none, and to try it would take as long again.
-	const isCut = markup !== text;
-	const parser = new XhtmlParser(
-		parkDirections(limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup))),
-		pathname,
-		isCut || isHtmlMediaType(contentDocument.getMediaType()),
-	);
-	const document = parser.getDocument();
-	if (!document) {
-		const error = parser.getParserError();
-		const errorRoot = error && rootOf(error);
-		throw new EpubFormatAdapterError(
-			EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED,
-			(errorRoot && textContentOf(errorRoot)) ?? "",
-		);
-	}
-	await restAfterLongWork(start);
-	limitAttributes(document, text, parser.isHtmlDocument());
-	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
-		limitFixedPage(document);
-	}
-	dropEmptyRuns(document);
-	limitFormulas(document);
-	restoreDirections(document);
-	dropEndlessMarks(document, text);
-	return parser;
 }

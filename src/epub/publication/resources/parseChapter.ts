@@ -1,0 +1,52 @@
+import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
+import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
+import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
+import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
+import { repairSelfClosingTags } from "../../../core/xml/repairSelfClosingTags.ts";
+import { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
+import {
+	EpubFormatAdapterError,
+	EpubFormatAdapterErrorType,
+} from "../../documents/EpubFormatAdapterError.ts";
+import { parkDirections, restoreDirections } from "../../documents/preparation/automaticDirections.ts";
+import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
+import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
+import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
+import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
+import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
+import { limitTags } from "../../documents/preparation/limitTags.ts";
+
+/** Parses a chapter, without what would stop a browser. */
+export async function parseChapter(text: string, contentDocument: EpubContentDocument): Promise<XhtmlParser> {
+	const start = performance.now();
+	const { pathname } = contentDocument.getContentUrl();
+	const markup = limitTags(text);
+	// XML that ends early is none, and to try it would take as long again.
+	const isCut = markup !== text;
+	const parser = new XhtmlParser(
+		parkDirections(limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup))),
+		pathname,
+		isCut || isHtmlMediaType(contentDocument.getMediaType()),
+	);
+	const document = parser.getDocument();
+	if (!document) {
+		const error = parser.getParserError();
+		const errorRoot = error && rootOf(error);
+		throw new EpubFormatAdapterError(
+			EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED,
+			(errorRoot && textContentOf(errorRoot)) ?? "",
+		);
+	}
+	await restAfterLongWork(start);
+	limitAttributes(document, text, parser.isHtmlDocument());
+	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
+		limitFixedPage(document);
+	}
+	dropEmptyRuns(document);
+	limitFormulas(document);
+	restoreDirections(document);
+	dropEndlessMarks(document, text);
+	return parser;
+}
