@@ -10,12 +10,15 @@ import type { ReflowScope } from "./scopes/ReflowScope.ts";
  * to one page.
  */
 const mostLeaves = 3000;
+/** Paragraphs of no height never fill a page, which would be read anew for every stretch of them. */
+const mostHiddenLeaves = 5000;
 
 /** Finds the leaf that crosses the end of the page, and ends the walk soon after it. */
 export class OverflowDetector {
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
 	#leafCount = 0;
+	#hiddenLeafCount = 0;
 
 	constructor(config: ReflowEngineConfig, state: ReflowRunState) {
 		this.#config = config;
@@ -27,9 +30,15 @@ export class OverflowDetector {
 		if (scope.isLeaf() && (!(scope instanceof ParentScope) || scope.isDisplayed())) {
 			this.#lookAhead(scope);
 		}
-		if (this.#state.isSeeking() && scope.isDisplayed()) {
+		if (!this.#state.isSeeking()) {
+			return;
+		}
+		if (scope.isDisplayed()) {
 			this.#leafCount += scope.isLeaf() ? 1 : 0;
 			this.#seekOverflow(scope);
+		} else if (scope.isLeaf() && ++this.#hiddenLeafCount > mostHiddenLeaves) {
+			this.#state.crowdEnd = scope;
+			this.#state.walkState = WalkState.DONE;
 		}
 	}
 

@@ -4,7 +4,13 @@ import { releaseMeasuringRange } from "./dom/measuringRange.ts";
 import { walkNodes } from "./dom/nodeWalk.ts";
 import { ForcedBreakCollector, removedMarkerText, replaceMarker } from "./ForcedBreakCollector.ts";
 import { OverflowDetector } from "./OverflowDetector.ts";
-import { cutEmergencyPage, cutForcedPage, cutUnforcedPage, takeAllContent } from "./outcomes.ts";
+import {
+	cutCrowdedPage,
+	cutEmergencyPage,
+	cutForcedPage,
+	cutUnforcedPage,
+	takeAllContent,
+} from "./outcomes.ts";
 import { ReflowEngineConfig, type ReflowEngineOptions } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
 import { ReflowRunState, WalkState } from "./ReflowRunState.ts";
@@ -135,6 +141,9 @@ export class ReflowEngine {
 			if (breakPoint.markerElement) {
 				replaceMarker(breakPoint.markerElement, removedMarkerText);
 			}
+		}
+		if (state.crowdEnd) {
+			return cutCrowdedPage(document, state.crowdEnd, config);
 		}
 		const fits = walkState === WalkState.SEEKING_OVERFLOW && state.candidatesWithoutShrinking.length === 0;
 		const fitsByShrinking = walkState === WalkState.SEEKING_SHRINK_OVERFLOW && state.shrinkHelps;

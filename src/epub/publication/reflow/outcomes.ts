@@ -1,17 +1,19 @@
-import { createFragment } from "../../../core/dom/documentMembers.ts";
+import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
+import { createFragment, parentOf } from "../../../core/dom/documentMembers.ts";
 import {
-	type BreakPointEvaluation,
+	BreakPointEvaluation,
 	evaluateBreakPoint,
 	findTightestRoom,
 	whitespaceRatioOf,
 } from "./breaks/evaluation.ts";
-import type { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
+import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import { cutAtBreakPoint } from "./cutAtBreakPoint.ts";
 import { replaceMarker, usedMarkerText } from "./ForcedBreakCollector.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
 import { type IReflowDocument, type ReflowResult, ReflowResultType } from "./reflowTypes.ts";
+import type { ReflowScope } from "./scopes/ReflowScope.ts";
 import type { RootScope } from "./scopes/RootScope.ts";
 import { shrinkMediaBefore } from "./shrinkMediaBefore.ts";
 
@@ -66,6 +68,18 @@ export function cutEmergencyPage(
 		...cutEvaluatedPage(ReflowResultType.EMERGENCY, document, evaluation, [evaluation], true, config),
 		pageShrinkFactor: Math.max(0, required - registered) / rootScope.getPageContentHeight(true),
 	};
+}
+
+/** The page ends before the scope, whatever is around it: to look would take too long. */
+export function cutCrowdedPage(
+	document: IReflowDocument,
+	scope: ReflowScope,
+	config: ReflowEngineConfig,
+): ReflowResult {
+	const node = scope.getStartNode();
+	const place = { container: parentOf(node) ?? scope.root.element, offset: childIndexOf(node) };
+	const evaluation = new BreakPointEvaluation(new ForcedBreakPoint(place, scope.root, false, null, null));
+	return cutEvaluatedPage(ReflowResultType.EMERGENCY, document, evaluation, [evaluation], false, config);
 }
 
 /** All that is left makes the last page. It stays in the document, which reports itself empty. */

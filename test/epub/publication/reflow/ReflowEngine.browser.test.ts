@@ -59,6 +59,13 @@ const chapters: Record<string, [html: string, pages: number | null]> = {
 		repeat(5100, (box) => `<i style="position: absolute">${box}</i>`),
 		2,
 	],
+	"more paragraphs without height than a page can be read for": [
+		repeat(
+			3,
+			() => lines(1) + repeat(5100, (line) => `<p style="font-size: 0; line-height: 0">${line}</p>`),
+		) + lines(1),
+		4,
+	],
 	"a table": [`<table>${repeat(150, (row) => `<tr><td>${row}</td><td>cell</td></tr>`)}</table>`, null],
 	"a table of one cell": [`<table><tr><td>${repeat(20, () => lines(9))}</td></tr></table>`, 6],
 	"a chapter in an inline block": [
