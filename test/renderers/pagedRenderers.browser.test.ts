@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it } from "vitest";
 import type { IRenderer } from "../../src/engine/view/rendererTypes.ts";
 import { FlipBookRenderer } from "../../src/renderers/flipbook/FlipBookRenderer.ts";
+import { SinglePageSwipeRenderer } from "../../src/renderers/swipe/SinglePageSwipeRenderer.ts";
 import { openRendererView, type RendererViewParts } from "./openRendererView.ts";
 import { pagedRenderers } from "./renderers.ts";
 
@@ -122,6 +123,16 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 		await expect.poll(() => book.view.isNavigating()).toBe(false);
 		expect([book.shown(), book.view.getActiveGestureType()]).toEqual([["0:0"], null]);
 	});
+});
+
+it("pages that lie one above the other follow a finger that moves up, until they are laid out anew", async () => {
+	const renderer = new SinglePageSwipeRenderer({ ...quick, direction: "Y" });
+	const book = await open(renderer);
+	renderer.setOptions({ direction: "X" });
+	await expect.poll(() => book.view.canPerformNext()).toBe(true);
+	book.press("touch", [300, 350], [300, 300], [300, 200], [300, 100]);
+	book.lift("touch", 300, 100);
+	await expect.poll(book.shown).toEqual(["0:1"]);
 });
 
 it("a leaf of the flip book keeps its edge under the finger", async () => {

@@ -18,6 +18,8 @@ export abstract class SwipeRendererRuntime<
 	Options extends ISwipeRendererOptions,
 > extends PagedRendererRuntime<Options, SwipeView> {
 	readonly #pagesRect: DOMRect;
+	/** As the pages lie: new options are for the next runtime. */
+	readonly #direction: Axis;
 
 	constructor(host: IRendererRuntimeHost, options: Options, parts: SwipeRuntimeParts) {
 		const elementSize = host.getReaderViewDimensions();
@@ -27,6 +29,7 @@ export abstract class SwipeRendererRuntime<
 			elementSize,
 			(element, loader) => new SwipeView({ ...parts, element, elementSize, loader, options }),
 		);
+		this.#direction = options.direction;
 		const width = parts.pageSize.width * parts.pagesInView;
 		const { height } = parts.pageSize;
 		this.#pagesRect = new DOMRect(
@@ -42,6 +45,6 @@ export abstract class SwipeRendererRuntime<
 	}
 
 	override getSwipeNavigationAxis(): Axis {
-		return this.options.direction;
+		return this.#direction;
 	}
 }

@@ -62,6 +62,19 @@ export class ForeignShapeProcessor implements IDocumentProcessor {
 	}
 }
 
+/**
+ * Frames can't load the book's files into objects, which then show what stands inside them. Where the type promises a
+ * picture, Chromium shows nothing.
+ */
+export class PictureObjectProcessor implements IDocumentProcessor {
+	leaveElement(element: Element, localName: string): void {
+		const isPicture = localName === "object" && /^\s*image\//i.test(getAttribute(element, "type") ?? "");
+		if (isPicture && urlScheme(getAttribute(element, "data") ?? "") === null) {
+			removeAttribute(element, "type");
+		}
+	}
+}
+
 /** Takes the download button away from media players. */
 export class ControlsListProcessor implements IDocumentProcessor {
 	leaveElement(element: Element, localName: string): void {

@@ -19,6 +19,7 @@ import {
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
+	PictureObjectProcessor,
 	RefreshStripper,
 } from "./attributeProcessors.ts";
 import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
@@ -91,6 +92,7 @@ export function buildXhtmlProcessedDocument(
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
+			new PictureObjectProcessor(),
 			drawings,
 			new TableSpanProcessor(),
 			pairs,

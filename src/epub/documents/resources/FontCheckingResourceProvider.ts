@@ -1,19 +1,15 @@
-import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata } from "../../../core/io/resource.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 import { OpenTypeFontCheck } from "./OpenTypeFontCheck.ts";
 
-const checkedTypes: ReadonlySet<string | undefined> = new Set([
-	MediaType.FONT_OTF,
-	MediaType.FONT_TTF,
-	MediaType.APPLICATION_VND_MS_OPENTYPE,
-]);
+/** Books write many names for the two formats, old and new. */
+const checkedType = /^(?:font|application)\/.*(?:otf|ttf|sfnt|(?:open|true)type)$/i;
 
 /** The resources of a publication, without its broken fonts. */
 export class FontCheckingResourceProvider extends CheckingResourceProvider {
 	protected override isChecked({ mediaType }: IResourceMetadata): boolean {
-		return checkedTypes.has(mediaType);
+		return checkedType.test(mediaType ?? "");
 	}
 
 	protected override check(bytes: Uint8Array, name: string): Uint8Array {

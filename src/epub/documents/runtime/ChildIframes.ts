@@ -48,10 +48,12 @@ export class ChildIframes {
 		await this.#loading;
 	}
 
-	/** In order, and as soon as they are there. */
-	async send(message: PageNotification): Promise<void> {
+	/** In order, and as soon as they are there. A document that told of something itself doesn't hear of it again. */
+	async send(message: PageNotification, source: ChildIframeHost | null = null): Promise<void> {
 		for (const child of await this.#loading) {
-			child?.send(message);
+			if (child !== source) {
+				child?.send(message);
+			}
 		}
 	}
 
@@ -73,8 +75,12 @@ export class ChildIframes {
 				return null;
 			}
 			const { iframeId } = entry;
-			const forwarder = new ChildIframeMessageForwarder(iframe, iframeId, this.#host, this.#onStorageChanged);
-			return new ChildIframeHost(iframe.contentWindow, entry, this.#init, forwarder);
+			const forwarder = new ChildIframeMessageForwarder(iframe, iframeId, this.#host, (message) => {
+				this.#onStorageChanged(message);
+				this.send(message, child);
+			});
+			const child = new ChildIframeHost(iframe.contentWindow, entry, this.#init, forwarder);
+			return child;
 		} catch (error) {
 			logFailure(error);
 			return null;

@@ -83,7 +83,7 @@ export class RuntimeDocument {
 		);
 		this.#storage.install();
 		replacePlatformStorage(init.publicationStorageSizeLimit);
-		this.#children = new ChildIframes(init, host, (message) => this.handleNotification(message));
+		this.#children = new ChildIframes(init, host, ({ key, value }) => this.#storage.applyChange(key, value));
 		installRequestShim({ ...init, host });
 		this.#media = new MediaElementProxy(host);
 		this.#images = new ImageSourceProxy(host);

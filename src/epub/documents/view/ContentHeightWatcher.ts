@@ -31,6 +31,8 @@ export class ContentHeightWatcher {
 	#reportedHeight = 0;
 	/** What the content measured at the reported height. */
 	#contentHeight = 0;
+	/** The first frame has another shape than the one that follows the content, and styles may ask for that. */
+	#isShapeNew: boolean;
 	#timer: number | null = null;
 
 	constructor(root: Element, report: HeightReport) {
@@ -38,6 +40,7 @@ export class ContentHeightWatcher {
 		this.#window = viewOf(root);
 		this.#report = report;
 		this.#frameHeight = this.#window.innerHeight;
+		this.#isShapeNew = report.isAsHighAsContent;
 	}
 
 	/** Once, when the document is laid out. */
@@ -101,14 +104,19 @@ export class ContentHeightWatcher {
 	#followFrame(): void {
 		const { innerHeight } = this.#window;
 		const isLowered = innerHeight < this.#frameHeight;
+		const isShapeNew = this.#isShapeNew;
+		const formerHeight = this.#contentHeight;
+		this.#isShapeNew = false;
 		this.#frameHeight = innerHeight;
 		this.#reportedHeight = innerHeight;
-		const isTooLow = isLowered && this.#sticksOut();
+		const isTooLow = (isLowered || isShapeNew) && this.#sticksOut();
 		if (this.#timer === null || isTooLow) {
 			this.#contentHeight = this.#measure();
 		}
 		if (isTooLow) {
 			this.#tell(this.#root.scrollHeight);
+		} else if (isShapeNew && this.#contentHeight < formerHeight) {
+			this.#tell(innerHeight + this.#contentHeight - formerHeight);
 		}
 	}
 

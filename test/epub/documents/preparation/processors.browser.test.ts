@@ -6,6 +6,7 @@ import {
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
+	PictureObjectProcessor,
 	RefreshStripper,
 } from "../../../../src/epub/documents/preparation/attributeProcessors.ts";
 import {
@@ -102,6 +103,12 @@ describe("preparation", () => {
 			new ForeignShapeProcessor(),
 			'<use href="http://a.test/b.svg#c"/><use href="#c"/><use href="b.svg#c"/>',
 			'<use></use><use href="#c"></use><use href="b.svg#c"></use>',
+		],
+		[
+			"lets objects show what stands inside them where their picture can't come",
+			new PictureObjectProcessor(),
+			'<object data="a.svg" type="image/svg+xml">x</object><object data="a.xml" type="a/quiz">x</object>',
+			'<object data="a.svg">x</object><object data="a.xml" type="a/quiz">x</object>',
 		],
 		[
 			"forbids downloads",

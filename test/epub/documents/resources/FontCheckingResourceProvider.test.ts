@@ -5,6 +5,7 @@ import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { FontCheckingResourceProvider } from "../../../../src/epub/documents/resources/FontCheckingResourceProvider.ts";
 
 const woffVersion = 0x774f4646;
+const offsetReason = "Invalid table record offset, file: ";
 
 interface FontShape {
 	version?: number;
@@ -41,14 +42,14 @@ describe("a font", () => {
 		expect(await (await fetchThroughCheck(font).checked).asUint8Array()).toEqual(font);
 	});
 
-	it.each<[string, FontShape, string]>([
-		["with too many tables", { tables: 257 }, "Got too many OTF tables: 257, file: "],
-		["with a table beyond the end", { tables: 2, excess: 1 }, "Invalid table record offset, file: "],
-		["cut off in its directory", { tables: 2, size: 30 }, "Invalid table record offset, file: "],
-		["cut off in its header", { tables: 2, size: 5 }, "Invalid table record offset, file: "],
-	])("%s is refused", async (_, shape, reason) => {
+	it.each<[string, string, FontShape, string]>([
+		["with too many tables", "font/truetype", { tables: 257 }, "Got too many OTF tables: 257, file: "],
+		["with a table beyond the end", "font/otf", { tables: 2, excess: 1 }, offsetReason],
+		["cut off in its directory", "application/font-sfnt", { tables: 2, size: 30 }, offsetReason],
+		["cut off in its header", "application/x-font-ttf", { tables: 2, size: 5 }, offsetReason],
+	])("%s is refused, called %s", async (_, mediaType, shape, reason) => {
 		const log = vi.spyOn(Logger, "logError").mockImplementation(() => {});
-		const response = await fetchThroughCheck(createFont(shape)).checked;
+		const response = await fetchThroughCheck(createFont(shape), mediaType).checked;
 		await expect(response.asUint8Array()).rejects.toMatchObject({
 			errorType: "INVALID_OPENTYPE_FONT",
 			errorMessage: "Skipping font: http://b.test/f.ttf",

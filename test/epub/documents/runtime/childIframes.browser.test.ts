@@ -16,6 +16,7 @@ it("runs documents in frames, and passes on what they say", async () => {
 		request.onload = () => {
 			tell("child", request.responseText);
 			send($("c"), "click", { clientX: 100, clientY: 50 });
+			localStorage.b = "1";
 			localStorage.b = "2";
 		};
 		request.send();`;
@@ -51,4 +52,9 @@ it("runs documents in frames, and passes on what they say", async () => {
 	expect(frame.ofType("CONTENT_HEIGHT")).toHaveLength(1);
 	frame.send({ type: IFrameMessageType.STORAGE_CHANGED, key: "a", value: "3" });
 	await until(() => expect(frame.told).toContainEqual(["child", "a", "3"]));
+	// Told of its own changes again, a document would lose what it stored since.
+	expect(frame.told.filter(([teller, key]) => teller === "child" && key === "b")).toEqual([
+		["child", "b", "1"],
+		["child", "b", "2"],
+	]);
 });

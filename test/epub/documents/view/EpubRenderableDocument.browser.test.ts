@@ -120,6 +120,16 @@ describe("the size of a page", () => {
 		}
 	});
 
+	it.each([
+		["portrait", 4000],
+		["landscape", 2000],
+	])("follows a chapter whose lines are higher in %s frames", async (orientation, height) => {
+		const style = `<style>@media (orientation: ${orientation}) {p {line-height: 40px !important}}</style>`;
+		shown = createShownDocument({ body: style + text(100) });
+		await shown.show();
+		await expect.poll(() => sizeOf(shown.page.getIframeElement() as Element)[3]).toBe(height);
+	});
+
 	it("is that of the view for a page cut from a chapter", async () => {
 		shown = createShownDocument({ body: text(3), isWhole: false });
 		const { defaultView } = await shown.show();
