@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { page as browserPage } from "vitest/browser";
+import { Locator } from "../../src/core/locators/Locator.ts";
 import { Logger } from "../../src/core/logging/Logger.ts";
 import { ContentDocumentFlowMode } from "../../src/core/publication/enumerations.ts";
 import type { EngineEvent } from "../../src/engine/events/EngineEvent.ts";
@@ -267,6 +268,12 @@ describe("The text of a PDF page", () => {
 			expect.stringMatching(/^page=1&highlight=50,/),
 			expect.stringMatching(/^page=1&highlight=50,/),
 		]);
+		// As search names a hit that goes on in the next line.
+		const lines = rects.flatMap(({ contentLocation }) => contentLocation.getLocator().getSelectors());
+		const hit = await opened.reader.fetchContentLocation(
+			new Locator(opened.reader.getDefaultLocatorUrl(), lines),
+		);
+		expect((await page.fetchRectsForVisibleContent(hit)).rects).toHaveLength(2);
 		const [, second] = opened.reader.getSpine();
 		const elsewhere = await second?.fetchContentLocationForEntireDocument();
 		const missing = elsewhere && page.fetchRectsForVisibleContent(elsewhere);

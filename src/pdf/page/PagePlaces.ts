@@ -31,23 +31,13 @@ export class PagePlaces {
 		return new PdfContentLocation(locator, readerPublication, this.#spine, start, end);
 	}
 
-	/** Null when the location doesn't touch the page. */
-	getRect(location: PdfContentLocation): PdfRect | null {
-		const rect = getCoveredRect(
-			location,
-			this.#readerDocument.getIndexInSpine(),
-			this.#spine.length,
-			this.#geometry.pageSize,
-		);
-		return rect && this.#geometry.toPixels(rect);
-	}
-
 	/** One for each line of a text; empty when the location doesn't touch the page. */
 	getRects(location: PdfContentLocation): PdfRect[] {
-		const isHere = location.getStart().pageIndex === this.#readerDocument.getIndexInSpine();
-		const lines = isHere ? location.getLines() : [];
-		const rect = this.getRect(location);
-		return lines.length > 0 ? lines.map((line) => this.#geometry.toPixels(line)) : rect ? [rect] : [];
+		const pageIndex = this.#readerDocument.getIndexInSpine();
+		const lines = location.getStart().pageIndex === pageIndex ? location.getLines() : [];
+		const rect = getCoveredRect(location, pageIndex, this.#spine.length, this.#geometry.pageSize);
+		const rects = lines.length > 0 ? lines : rect ? [rect] : [];
+		return rects.map((each) => this.#geometry.toPixels(each));
 	}
 
 	#createPosition(x: number, y: number): PdfPagePosition {

@@ -276,11 +276,11 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 
 	async fetchRectsForVisibleContent(location: IContentLocation): Promise<VisibleContentRects> {
 		const frame = this.#textFrame?.getLoadedFrame();
-		const target = location instanceof PdfContentLocation ? this.#places.getRect(location) : null;
-		if (!frame || !target) {
+		const targets = location instanceof PdfContentLocation ? this.#places.getRects(location) : [];
+		if (!frame || targets.length === 0) {
 			throw new PdfFormatAdapterError(LumestraErrorType.ABORTED);
 		}
-		return findVisibleRects(location, target, frame, this.#places);
+		return findVisibleRects(location, targets, frame, this.#places);
 	}
 
 	/** The page as a whole: it has no places of its own that could take the focus. */

@@ -10,12 +10,12 @@ const tolerancePx = 5;
 const lineTolerance = 0.3;
 
 /**
- * Finds the text in a part of the page, one rectangle for each line. `target` is in the pixels of the frame that
+ * Finds the text in parts of the page, one rectangle for each line. `targets` are in the pixels of the frame that
  * holds the text; the rectangles found are in those of the reader page.
  */
 export function findVisibleRects(
 	location: IContentLocation,
-	target: Rect,
+	targets: readonly Rect[],
 	frame: HTMLIFrameElement,
 	places: PagePlaces,
 ): VisibleContentRects {
@@ -32,10 +32,13 @@ export function findVisibleRects(
 		width: width * scale,
 		height: height * scale,
 	});
-	const boxes = measureTexts(root)
-		.map((box) => (target.width === 0 ? touchPoint(box, target) : clipToTarget(box, target)))
-		.filter((box): box is Rect => box !== null);
-	const lines = target.width === 0 ? boxes : joinLines(boxes);
+	const texts = measureTexts(root);
+	const lines = targets.flatMap((target) => {
+		const boxes = texts.flatMap(
+			(box) => (target.width === 0 ? touchPoint(box, target) : clipToTarget(box, target)) ?? [],
+		);
+		return target.width === 0 ? boxes : joinLines(boxes);
+	});
 	const rects = lines.map((line) => {
 		const inPage = { ...line, x: line.x - rootRect.left, y: line.y - rootRect.top };
 		const lineLocation = places.createContentLocation(inPage);
@@ -46,7 +49,8 @@ export function findVisibleRects(
 			VisibleContentRectType.LINE_BOX,
 		);
 	});
-	return new VisibleContentRects(rects.length > 0 ? toReaderPage(target) : null, location, rects);
+	const bounds = rects.length > 0 ? toReaderPage(targets.reduce(unite)) : null;
+	return new VisibleContentRects(bounds, location, rects);
 }
 
 function measureTexts(root: Element): Rect[] {
