@@ -9,7 +9,7 @@ import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { findReaderDocuments } from "./findReaderDocuments.ts";
-import { readList, readNumber, readOptionalRecord, readText } from "./payloadFields.ts";
+import { readList, readNumber, readOptionalNumber, readOptionalRecord, readText } from "./payloadFields.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import { SearchAgent, type SearchedView } from "./SearchAgent.ts";
 import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
@@ -128,7 +128,8 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 			logInvalidId(payload, "agentId");
 			return;
 		}
-		const query = payload.queryId === null ? null : this.#queries.get(readNumber(payload, "queryId"));
+		const queryId = readOptionalNumber(payload, "queryId");
+		const query = queryId === null ? null : this.#queries.get(queryId);
 		if (query === undefined) {
 			logInvalidId(payload, "queryId");
 		} else if (query !== (record.agent?.getQuery() ?? null)) {

@@ -2,7 +2,7 @@ import type { IReaderViewAnnotationLayer } from "../engine/contracts/annotations
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
 import type { BridgePayload } from "./envelopes.ts";
-import { readNumber, readOptionalRecord } from "./payloadFields.ts";
+import { readNumber, readOptionalNumber, readOptionalRecord } from "./payloadFields.ts";
 import { readReaderDocuments } from "./readReaderDocuments.ts";
 import type { TtsSynthesizerChannel } from "./TtsChannel.ts";
 
@@ -30,7 +30,7 @@ export class TtsTimelines {
 		payload: BridgePayload,
 		onProgress: TimelineProgressCallback,
 	): Promise<ISyncMediaTimeline> {
-		const { annotationLayerId } = payload;
+		const annotationLayerId = readOptionalNumber(payload, "annotationLayerId");
 		const publicationId = readNumber(payload, "publicationId");
 		const synthesizerId = readNumber(payload, "ttsSynthesizerId");
 		const timelineId = readNumber(payload, "syncMediaTimelineId");
@@ -39,9 +39,7 @@ export class TtsTimelines {
 			{
 				contentTransformationOptions: readOptionalRecord(payload, "contentTransformationOptions"),
 				defaultTtsHighlightLayer:
-					typeof annotationLayerId === "number"
-						? this.#annotationLayers.getAnnotationLayer(annotationLayerId)
-						: null,
+					annotationLayerId === null ? null : this.#annotationLayers.getAnnotationLayer(annotationLayerId),
 				defaultTtsRendererOptions: readOptionalRecord(payload, "ttsRendererOptions"),
 				defaultTtsSynthesizer: this.#synthesizers.createTtsSynthesizerProxy(synthesizerId),
 			},

@@ -8,6 +8,11 @@ export function readNumber(record: object, name: string): number {
 	return typeof value === "number" ? value : refuse(record, name, "a number");
 }
 
+/** Null for a number that is null or absent: the JSON writers of many apps leave null out. */
+export function readOptionalNumber(record: object, name: string): number | null {
+	return (readField(record, name) ?? null) === null ? null : readNumber(record, name);
+}
+
 export function readText(record: object, name: string): string {
 	const value = readField(record, name);
 	return typeof value === "string" ? value : refuse(record, name, "a text");

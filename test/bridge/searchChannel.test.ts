@@ -116,6 +116,10 @@ it("keeps the host informed of the hits in the loaded documents", async () => {
 	notify("AgentSetQuery", { agentId: 3, queryId: null });
 	expect(await readNews(3)).toEqual(["Remove 0", "Remove 2", "Remove 1"]);
 	notify("AgentSetQuery", { agentId: 3, queryId: 1 });
+	await readNews(2);
+	notify("AgentSetQuery", { agentId: 3 });
+	expect(await readNews(2), "an app whose JSON leaves null out").toEqual(["Remove 0", "Remove 1"]);
+	notify("AgentSetQuery", { agentId: 3, queryId: 1 });
 	notify("DestroyAgent", { agentId: 3 });
 	notify("AgentSetQuery", { agentId: 3, queryId: 1 });
 	notify("AgentSetQuery", { agentId: 4, queryId: 1 });

@@ -10,6 +10,7 @@ import {
 	readFlag,
 	readList,
 	readNumber,
+	readOptionalNumber,
 	readOptionalRecord,
 	readOptionalText,
 	readRecord,
@@ -89,12 +90,10 @@ export function createViewCommands(
 			annotationLayers.createAnnotationLayer(readNumber(payload, "layerId")),
 		IViewDestroyAnnotationLayerNotification: (payload) =>
 			annotationLayers.destroyAnnotationLayer(readNumber(payload, "layerId")),
-		IViewSetSyncMediaPlayerNotification: (payload) =>
-			view.setSyncMediaPlayer(
-				payload.playerId === null
-					? null
-					: syncMediaChannel.getSyncMediaPlayer(readNumber(payload, "playerId")),
-			),
+		IViewSetSyncMediaPlayerNotification(payload) {
+			const playerId = readOptionalNumber(payload, "playerId");
+			view.setSyncMediaPlayer(playerId === null ? null : syncMediaChannel.getSyncMediaPlayer(playerId));
+		},
 
 		IViewSetContentSelectionEnabledNotification: (payload) =>
 			view.setContentSelectionEnabled(readFlag(payload, "enabled")),
