@@ -78,7 +78,8 @@ export class EngineEventDispatcher {
 	): void {
 		const event = new PublicationMediaElementEngineEvent(type, {
 			currentTimeMs: Math.round(state.currentTimeMs),
-			durationMs: Math.round(state.durationMs),
+			// Not known before the medium has loaded, and endless for a live one: hosts read a number.
+			durationMs: Number.isFinite(state.durationMs) ? Math.round(state.durationMs) : 0,
 			mediaResource,
 			paused: state.paused,
 			readerView: this.#model.getReaderView(),

@@ -73,13 +73,17 @@ it("an event from a frame's document is not tied to the page, and other key even
 	]);
 });
 
-it("media times are whole milliseconds", () => {
+it.each([
+	[8000.4, 8000],
+	[Number.NaN, 0],
+	[Number.POSITIVE_INFINITY, 0],
+])("media times are whole milliseconds: %s", (durationMs, expected) => {
 	const target = dispatcher.getEngineEventTargetForTopFrameEvent(null);
-	const state = { currentTimeMs: 1234.5, durationMs: 8000.4, paused: false, ready: true };
+	const state = { currentTimeMs: 1234.5, durationMs, paused: false, ready: true };
 	const resource = { getResourceUrl: () => null, toJSON: () => null };
 	dispatcher.dispatchMediaElementEvent("mediaElementPlay", state, resource, target);
 	const event = raised[0] as PublicationMediaElementEngineEvent;
-	expect([event.currentTimeMs, event.durationMs]).toEqual([1235, 8000]);
+	expect([event.currentTimeMs, event.durationMs]).toEqual([1235, expected]);
 });
 
 it("tells what part of the page a node belongs to", () => {

@@ -22,18 +22,22 @@ const Trigger = SyncMediaSyncEventTrigger;
 export class ManagedReaderViewSynchronizer {
 	readonly #player: SyncMediaPlayer;
 	readonly #readerView: ReaderView;
+	readonly #releasePlayer: () => void;
 	#options: IManagedReaderViewSynchronizationOptions;
 	#lastState: SyncMediaReaderViewSynchronizationState | null = null;
 	#lastVisibleRangeChange = performance.now();
 	#moveOnTimer: ReturnType<typeof setTimeout> | undefined;
 
+	/** `releasePlayer` lets a player that waits for the view play on: the view is to stay where it is. */
 	constructor(
 		player: SyncMediaPlayer,
 		readerView: ReaderView,
 		options: IManagedReaderViewSynchronizationOptions,
+		releasePlayer: () => void,
 	) {
 		this.#player = player;
 		this.#readerView = readerView;
+		this.#releasePlayer = releasePlayer;
 		this.#options = options;
 		readerView.addEngineEventListener("visibleRangeChanged", this.#handleVisibleRange);
 		readerView.addEngineEventListener(
@@ -102,6 +106,7 @@ export class ManagedReaderViewSynchronizer {
 		if (this.#options.alwaysSeekToSegmentStart) {
 			const position = this.#player.getTimelinePosition();
 			if (triggeredBy === Trigger.READER_VIEW_SCROLL && state.isInFirstVisibleSegment(position)) {
+				this.#releasePlayer();
 				return;
 			}
 			this.#seek(
@@ -146,7 +151,13 @@ export class ManagedReaderViewSynchronizer {
 			return;
 		}
 		const position = this.#player.getTimelinePosition();
-		if (this.#options.alwaysSeekToSegmentStart && state.isInFirstVisibleSegment(position)) {
+		// The page shows how a sentence ends that began before it. One that goes on behind the page turns it.
+		if (
+			this.#options.alwaysSeekToSegmentStart &&
+			state.isInFirstVisibleSegment(position) &&
+			position.isBefore(state.visibleTimelineRange.end)
+		) {
+			this.#releasePlayer();
 			return;
 		}
 		if (relativePosition === PREVIOUS) {

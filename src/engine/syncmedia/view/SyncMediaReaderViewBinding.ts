@@ -74,7 +74,9 @@ export class SyncMediaReaderViewBinding {
 			this.#synchronizer.setOptions(options);
 		} else {
 			const readerView = this.#viewModel.getReaderView();
-			this.#synchronizer = new ManagedReaderViewSynchronizer(this.#player, readerView, options);
+			this.#synchronizer = new ManagedReaderViewSynchronizer(this.#player, readerView, options, () =>
+				this.#waitController.release(),
+			);
 		}
 	}
 

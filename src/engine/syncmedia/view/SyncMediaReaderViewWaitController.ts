@@ -38,6 +38,11 @@ export class SyncMediaReaderViewWaitController {
 			"syncMediaReaderViewSynchronizationStateChanged",
 			this.#handleStateChange,
 		);
+		this.release();
+	}
+
+	/** Until the next state. */
+	release(): void {
 		this.#core.setHeld(false);
 	}
 
@@ -45,7 +50,7 @@ export class SyncMediaReaderViewWaitController {
 	setReaderViewSynchronizationWaitBehavior(behavior: SyncMediaReaderViewSynchronizationWaitBehavior): void {
 		this.#behavior = behavior;
 		if (behavior === DONT_WAIT) {
-			this.#core.setHeld(false);
+			this.release();
 		}
 	}
 
@@ -75,14 +80,6 @@ function isPlayerToWait(
 		return null;
 	}
 	const isFollowed = state.triggeredBy === SyncMediaSyncEventTrigger.SYNC_MEDIA_PLAYBACK;
-	// The player went back to the beginning of a sentence that ends on the page on show.
-	if (
-		isFollowed &&
-		relativePosition === PREVIOUS &&
-		state.isInFirstVisibleSegment(state.resolvedMediaPlayerPosition.syncMediaTimelinePosition)
-	) {
-		return false;
-	}
 	const isAdjacent = relativePosition === NEXT || relativePosition === PREVIOUS;
 	return isAdjacent && isFollowed && behavior !== WAIT_OUTSIDE_VISIBLE ? null : true;
 }

@@ -232,6 +232,28 @@ it("reads a sentence from its start when it began on the page before", async () 
 	expect([view.page, getSeconds()]).toEqual([3, 31]);
 });
 
+it.each(["WAIT_OUTSIDE_ADJACENT", "WAIT_OUTSIDE_VISIBLE"] as const)(
+	"reads on in a sentence of five pages, wherever in it the reader goes: %s",
+	async (behavior) => {
+		const { getSeconds, play, player, takeNews, view } = await bindPlayer(
+			{ alwaysSeekToSegmentStart: true },
+			{ segmentsPerPage: 0.2 },
+		);
+		player.setReaderViewSynchronizationWaitBehavior(behavior);
+		await takeNews();
+		await play(21);
+		expect([view.page, getSeconds()]).toEqual([2, 21]);
+		view.page = 4;
+		view.report();
+		await play(20);
+		expect([view.page, getSeconds()]).toEqual([4, 41]);
+		view.turnTo(3);
+		await takeNews();
+		await play(1);
+		expect([view.page, getSeconds()]).toEqual([3, 1]);
+	},
+);
+
 it("holds the player as its behaviour says", async () => {
 	const { play, player, takeNews } = await bindPlayer({ enabled: false });
 	await takeNews();
