@@ -1,4 +1,5 @@
 import { fitIntoWidth } from "../src/epub/documents/layout/layoutFixes.ts";
+import { rareFixers } from "../src/epub/documents/layout/rareFixers.ts";
 import { cutPreparation } from "../src/epub/publication/pages/cutPreparation.ts";
 import { DeferredContent } from "../src/epub/publication/pages/DeferredContent.ts";
 import { IframeReflowDocument } from "../src/epub/publication/reflow/IframeReflowDocument.ts";
@@ -13,7 +14,7 @@ const styles = `<style>
 	body [data-lumestra-fragmented-at-start] { padding-top: 0 !important; border-top-width: 0 !important }
 </style></head>`;
 
-const fitWidth = (elements: readonly Element[]) => void fitIntoWidth(elements, cutPreparation);
+const fitWidth = (elements: readonly Element[]) => void fitIntoWidth(elements, rareFixers, cutPreparation);
 
 interface OpenChapter {
 	remaining: IframeReflowDocument;

@@ -9,6 +9,7 @@ import {
 	rootOf,
 	scrollHeightOf,
 	scrollWidthOf,
+	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
@@ -20,8 +21,14 @@ const smallestShift = 0.5;
 const noticeableScale = 0.99;
 /** Of the size of plain text. Below that it is hard to read, so long words and lines are broken instead. */
 const smallestFontSize = 0.7;
+/** Nobody minds a line's end within a long web address. */
+const address = /(?:https?:|www\.)\S{20}/i;
 /** Of the width of a block. */
 const maxIndent = 0.5;
+/** Of the page's width: a page number or a note that was placed in the margin. */
+const widestLabel = 0.25;
+/** In pixels. */
+const smallestLabel = 8;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 
 interface Bounds {
@@ -110,7 +117,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const newSize = (clientWidth / scrollWidth) * fontSize - 0.1;
-		if (newSize < smallestFontSize * this.#plainFontSize && (yield* this.#breakLines(element))) {
+		const mayBreak = newSize < smallestFontSize * this.#plainFontSize || holdsAddress(element);
+		if (mayBreak && (yield* this.#breakLines(element))) {
 			return;
 		}
 		yield;
@@ -180,6 +188,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const sticksOut = [style.marginLeft, style.marginRight, style.left].some(
 			(value) => readPixels(value) < 0,
 		);
+		if (isPlaced && rect.left >= 0 && (yield* this.#shrinkLabel(element, readPixels(style.fontSize)))) {
+			return true;
+		}
 		if (!isPlaced) {
 			yield;
 			const restoreSize = tryImportant(element, { width: "auto", height: "auto" });
@@ -193,6 +204,24 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const bounds = isPlaced || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
 		return yield* this.#fit(element, rect, bounds);
+	}
+
+	/** Shifted, what stands right of the text would cover its last words. */
+	*#shrinkLabel(element: HTMLElement, fontSize: number): Rounds<boolean> {
+		yield;
+		// Taken over from the paragraph.
+		const restore = tryImportant(element, { "text-indent": "0" });
+		yield;
+		const { left, width } = boxOf(element);
+		const scale = Math.min(1, (this.#viewportWidth - left) / width);
+		const isWide = width > this.#viewportWidth * widestLabel;
+		yield;
+		if (isWide || scale * fontSize < smallestLabel) {
+			restore();
+			return false;
+		}
+		setImportant(element, { "transform-origin": "left top", transform: `scale(${scale})` });
+		return true;
 	}
 
 	/** Shifts what is narrow enough, and scales the rest. */
@@ -218,6 +247,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		this.#isMitigated ||= scale < noticeableScale;
 		return true;
 	}
+}
+
+/** In lines that may end anywhere: those of a listing stay whole. */
+function holdsAddress(element: Element): boolean {
+	return computedStyleOf(element).whiteSpace === "normal" && address.test(textContentOf(element) ?? "");
 }
 
 /** What an ancestor cuts off or lets scroll is no overflow of the page. */

@@ -70,9 +70,7 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 		return [];
 	}
 	if (placesItems(computedStyleOf(parent).display) && isInRow(element)) {
-		// Pictures keep their sizes.
-		const texts = Array.from(childElementsOf(parent)).filter(isHtmlElement).filter(lengthOfText);
-		return [[parent, { display: "block" }], ...texts.map((text) => [text, { width: "auto" }] as const)];
+		return findStackedStyles(parent);
 	}
 	const { innerHeight, innerWidth } = viewOf(element);
 	if (localNameOf(element) === "tr") {
@@ -86,6 +84,13 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 		(display === "inline-block" || cssFloat !== "none") &&
 		offsetWidthOf(element) < innerWidth * maxColumnWidth;
 	return isColumn ? [[element, wholeColumn], ...findRoomFor(element, cssFloat)] : [];
+}
+
+/** The styles that bring what a flexible box or a grid holds one below the other. */
+export function findStackedStyles(row: HTMLElement): (readonly [HTMLElement, StyleValues])[] {
+	// Pictures keep their sizes.
+	const texts = Array.from(childElementsOf(row)).filter(isHtmlElement).filter(lengthOfText);
+	return [[row, { display: "block" }], ...texts.map((text) => [text, { width: "auto" }] as const)];
 }
 
 /** What follows a float may have a margin as wide, and doesn't need it any more. */

@@ -8,6 +8,12 @@ import { HorizontalOverflowFixer } from "./HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
 
+/** Every document that runs scripts holds a copy of this file, and does without what few books need. */
+export interface RareFixers {
+	beforeMargins(): ILayoutFixer;
+	behindMargins(): ILayoutFixer;
+}
+
 /** For documents that are cut into pages afterwards: what others need not load. */
 export interface CutPreparation {
 	/** Whether the element has its turn later. */
@@ -25,6 +31,7 @@ export interface CutPreparation {
 export function* fitDocumentIntoWidth(
 	document: Document,
 	negativeMarginSelectors: readonly string[],
+	rare?: RareFixers,
 	cut?: CutPreparation,
 ): StepwiseWork<boolean> {
 	const root = rootOf(document);
@@ -32,11 +39,15 @@ export function* fitDocumentIntoWidth(
 	cut?.prepareDocument(document);
 	fixNegativeMargins(document, negativeMarginSelectors);
 	yield;
-	return yield* fitIntoWidth(root ? [root] : [], cut);
+	return yield* fitIntoWidth(root ? [root] : [], rare, cut);
 }
 
 /** The same for elements that came into such a document later. */
-export function* fitIntoWidth(elements: readonly Element[], cut?: CutPreparation): StepwiseWork<boolean> {
+export function* fitIntoWidth(
+	elements: readonly Element[],
+	rare?: RareFixers,
+	cut?: CutPreparation,
+): StepwiseWork<boolean> {
 	const overflowFixer = new HorizontalOverflowFixer(cut !== undefined);
 	// Each step needs what the one before it mended.
 	if (cut) {
@@ -45,8 +56,15 @@ export function* fitIntoWidth(elements: readonly Element[], cut?: CutPreparation
 	elements.forEach(fixMediaSizes);
 	yield;
 	elements.forEach(fixNarrowFloats);
-	yield* runInRounds(elements, [new MarginOverflowFixer()], cut?.isDeferred);
-	yield* runInRounds(elements, cut ? [overflowFixer, cut.lastFixer] : [overflowFixer], cut?.isDeferred);
+	const marginFixers = [rare?.beforeMargins(), new MarginOverflowFixer()];
+	const lastFixers = [rare?.behindMargins(), overflowFixer, cut?.lastFixer];
+	for (const fixers of [marginFixers, lastFixers]) {
+		yield* runInRounds(
+			elements,
+			fixers.flatMap((fixer) => fixer ?? []),
+			cut?.isDeferred,
+		);
+	}
 	if (cut) {
 		elements.forEach(cut.finishElement);
 	}

@@ -16,6 +16,7 @@ import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
 import { fixSqueezedPictures } from "../layout/fixSqueezedPictures.ts";
 import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
+import { rareFixers } from "../layout/rareFixers.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
@@ -161,6 +162,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 				fitDocumentIntoWidth(
 					getLoadedDocument(iframe),
 					this.processedDocument.getNegativeMarginSelectors() ?? [],
+					rareFixers,
 				),
 			);
 			this.#checkNotStale(generation);

@@ -12,6 +12,7 @@ import { FontLoadWaiter } from "../../documents/layout/FontLoadWaiter.ts";
 import { fixSqueezedPictures } from "../../documents/layout/fixSqueezedPictures.ts";
 import { fitDocumentIntoWidth, fitIntoWidth } from "../../documents/layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../../documents/layout/MediaLoadWaiter.ts";
+import { rareFixers } from "../../documents/layout/rareFixers.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
@@ -44,7 +45,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			processedDocument.getNegativeMarginSelectors() ?? [],
-			(elements) => this.#reportMitigation(finishWork(fitIntoWidth(elements, cutPreparation))),
+			(elements) => this.#reportMitigation(finishWork(fitIntoWidth(elements, rareFixers, cutPreparation))),
 		);
 	}
 
@@ -110,7 +111,9 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		deferredContent.layOutWideWords();
 		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
 		const chapter = this.#getDocument(iframe, generation);
-		this.#reportMitigation(await finishUrgentWork(fitDocumentIntoWidth(chapter, selectors, cutPreparation)));
+		this.#reportMitigation(
+			await finishUrgentWork(fitDocumentIntoWidth(chapter, selectors, rareFixers, cutPreparation)),
+		);
 		this.#getDocument(iframe, generation);
 		deferredContent.hideMeasured();
 	}

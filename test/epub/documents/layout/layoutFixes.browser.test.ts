@@ -9,11 +9,13 @@ import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNeg
 import { fixSqueezedPictures } from "../../../../src/epub/documents/layout/fixSqueezedPictures.ts";
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
+import { LineStartFixer } from "../../../../src/epub/documents/layout/LineStartFixer.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
+import { WideRowFixer } from "../../../../src/epub/documents/layout/WideRowFixer.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
 
 const picture = (width: number, height: number) =>
@@ -25,6 +27,8 @@ describe("what sticks out of a page", () => {
 	it.each<[string, string, string, boolean]>([
 		["text without spaces", `<p id="x">${"a".repeat(40)}</p>`, "", true],
 		["a word that would become too small to read", `<p id="x">a ${"b".repeat(600)}</p>`, "", false],
+		["a web address", `<p id="x">https://${"a".repeat(28)}</p>`, "", false],
+		["one in a listing", `<pre id="x">a\nhttps://${"a".repeat(28)}</pre>`, "", true],
 		["lines of code that would", `<pre id="x">${"a b ".repeat(50)}</pre>`, "", false],
 		["a word behind a wide indent", '<p id="x" style="text-indent: 280px">words</p>', "", false],
 		["a box in the middle", '<div id="x" style="width: 450px; margin: auto">a</div>', "", false],
@@ -34,6 +38,18 @@ describe("what sticks out of a page", () => {
 			"a box that is placed",
 			'<div id="x" style="position: absolute; left: 250px; width: 100px">a</div>',
 			"translateX(-50px)",
+			false,
+		],
+		[
+			"a page number beside the text",
+			'<i id="x" style="position: absolute; left: 270px; width: 60px">9</i>',
+			"scale(0.5)",
+			false,
+		],
+		[
+			"a line number",
+			'<i id="x" style="position: absolute; left: -20px; width: 60px">9</i>',
+			"translateX(20px)",
 			false,
 		],
 		[
@@ -77,6 +93,18 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "#x").height).toBe(scrollHeight);
 	});
 
+	it.each(["display: flex", "display: grid; grid-template-columns: 1fr 1fr 1fr"])(
+		"comes one below the other instead of on each other: %s",
+		async (style) => {
+			const items = `<p>${"a".repeat(12)}</p>`.repeat(3);
+			const page = await showPage(`<div style="${style}">${items}</div>`);
+			finishWork(runInRounds([page.documentElement], [new WideRowFixer()]));
+			const boxes = Array.from(page.querySelectorAll("p"), (item) => item.getBoundingClientRect());
+			expect(boxes.map(({ left, width }) => [left, width])).toEqual(Array(3).fill([0, 300]));
+			expect(boxes[2]?.top).toBeGreaterThanOrEqual(boxes[1]?.bottom ?? Number.NaN);
+		},
+	);
+
 	it("gets narrower margins before its content is squeezed", async () => {
 		const page = await showPage(
 			'<div id="x" style="margin: 0 60px 0 120px"><div id="y" style="width: 200px">a</div></div>',
@@ -101,6 +129,25 @@ describe("what sticks out of a page", () => {
 		const page = await showPage('<div id="x" style="margin: 0 1px"><div style="width: 302px">a</div></div>');
 		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		expect(rectOf(page, "#x").width).toBeGreaterThanOrEqual(298);
+	});
+
+	it.each(["ltr", "rtl"])("gets room in large letters: numbers and first lines, %s", async (direction) => {
+		const body = `<ol start="90">${"<li>a</li>".repeat(12)}</ol><span id="number">101. </span>
+			<div style="text-indent: -2em"><p id="x">a</p><p id="y"><span>a</span></p></div>`;
+		const css = `html { direction: ${direction} } span { white-space: pre }
+			ol { padding-inline-start: 40px } #x { margin: 0 90px } #y { margin: 0 24px }`;
+		const small = await showPage(body, `${css} body { font: 12px sans-serif }`);
+		const markup = small.body.innerHTML;
+		finishWork(runInRounds([small.documentElement], [new LineStartFixer()]));
+		expect(small.body.innerHTML).toBe(markup);
+
+		const large = await showPage(body, `${css} body { font: 36px sans-serif }`);
+		finishWork(runInRounds([large.documentElement], [new LineStartFixer()]));
+		const list = getComputedStyle(large.querySelector("ol") as Element);
+		expect(Number.parseFloat(list.paddingInlineStart)).toBeCloseTo(rectOf(large, "#number").width, 0);
+		expect(getComputedStyle(large.querySelector("#x") as Element).textIndent).toBe("-72px");
+		const { left, right } = rectOf(large, "#y span");
+		expect(direction === "ltr" ? left : 300 - right).toBe(0);
 	});
 
 	it("moves the whole document when its text hangs out on the left", async () => {
@@ -131,9 +178,15 @@ describe("media", () => {
 		expect([image?.getAttribute("width"), image?.getAttribute("height")]).toEqual(size);
 	});
 
-	it("keep their size beside a long text in a table", async () => {
+	it.each([
+		"<table><tr><td>{}</td><td>{text}</td></tr></table>",
+		'<div style="display: flex"><div><b>{}</b></div><div>{text}</div></div>',
+		'<div style="display: grid; grid-template-columns: auto auto">{}<p>{text}</p>{}<p>{text}</p></div>',
+	])("keep their size beside a long text: %s", async (markup) => {
 		const page = await showPage("", "img { max-width: 100% }");
-		page.body.innerHTML = `<table><tr><td><img src="${picture(60, 30)}"></td><td>${"word ".repeat(99)}</td></tr></table>`;
+		page.body.innerHTML = markup
+			.replaceAll("{}", `<img src="${picture(60, 30)}">`)
+			.replaceAll("{text}", "word ".repeat(99));
 		await runProcessors(page, new MediaLoadWaiter(fixSqueezedPictures));
 		expect(page.querySelector("img")?.getAttribute("width")).toBe("60");
 	});

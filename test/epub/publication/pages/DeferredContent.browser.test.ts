@@ -1,6 +1,7 @@
 import { describe, expect, it, onTestFinished } from "vitest";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
+import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
 import { cutPreparation } from "../../../../src/epub/publication/pages/cutPreparation.ts";
 import { DeferredContent } from "../../../../src/epub/publication/pages/DeferredContent.ts";
 import { loadFontsAhead } from "../../../../src/epub/publication/pages/loadFontsAhead.ts";
@@ -28,7 +29,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	let stretches = 0;
 	const onLaidOut = (elements: readonly Element[]) => {
 		stretches++;
-		finishWork(fitIntoWidth(elements, cutPreparation));
+		finishWork(fitIntoWidth(elements, rareFixers, cutPreparation));
 	};
 	const content = new DeferredContent(chapter.documentElement, [".hanging"], onLaidOut, stretchLength);
 	const written = new XMLSerializer().serializeToString(chapter);
@@ -37,7 +38,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	if (root) {
 		content.attachTo(root);
 		content.layOutWideWords();
-		finishWork(fitIntoWidth([root], cutPreparation));
+		finishWork(fitIntoWidth([root], rareFixers, cutPreparation));
 		content.hideMeasured();
 	}
 	const engine = new ReflowEngineProvider().getReflowEngine();

@@ -1,0 +1,51 @@
+import {
+	boxOf,
+	childElementsOf,
+	clientWidthOf,
+	isHtmlElement,
+	rootOf,
+	scrollWidthOf,
+} from "../../../core/dom/documentMembers.ts";
+import { findStackedStyles, isInRow, placesItems } from "./columnsInRow.ts";
+import { computedStyleOf, setImportant } from "./elementStyles.ts";
+import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
+
+const tolerance = 1;
+
+/**
+ * Boxes side by side that find no room on the page come one below the other. Brought back into the page each for itself,
+ * they would lie upon each other.
+ */
+export class WideRowFixer implements ILayoutFixer {
+	#isPageTooWide = false;
+
+	init(document: Document): void {
+		const root = rootOf(document);
+		this.#isPageTooWide = root !== null && isTooWide(root);
+	}
+
+	*enterElement(element: Element): Rounds {
+		if (!this.#isPageTooWide || !isHtmlElement(element) || !isTooWide(element)) {
+			return;
+		}
+		const { display, overflowX } = computedStyleOf(element);
+		if (!placesItems(display) || overflowX !== "visible") {
+			return;
+		}
+		const { left, right } = boxOf(element);
+		const sticksOut = (item: Element) => {
+			const box = boxOf(item);
+			return box.left < left - tolerance || box.right > right + tolerance;
+		};
+		if (Array.from(childElementsOf(element)).some((item) => sticksOut(item) && isInRow(item))) {
+			yield;
+			for (const [changed, values] of findStackedStyles(element)) {
+				setImportant(changed, values);
+			}
+		}
+	}
+}
+
+function isTooWide(element: Element): boolean {
+	return scrollWidthOf(element) - clientWidthOf(element) > tolerance;
+}

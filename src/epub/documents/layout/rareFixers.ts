@@ -1,0 +1,8 @@
+import { LineStartFixer } from "./LineStartFixer.ts";
+import type { RareFixers } from "./layoutFixes.ts";
+import { WideRowFixer } from "./WideRowFixer.ts";
+
+export const rareFixers: RareFixers = {
+	beforeMargins: () => new WideRowFixer(),
+	behindMargins: () => new LineStartFixer(),
+};
