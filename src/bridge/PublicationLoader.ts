@@ -20,7 +20,15 @@ import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload } from "./envelopes.ts";
 import { updateFramePolicy } from "./framePolicy.ts";
 import { createHostDecryption } from "./hostDecryption.ts";
-import { readFlag, readList, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
+import {
+	isRecord,
+	readFlag,
+	readList,
+	readNumber,
+	readOptionalRecord,
+	readRecord,
+	readText,
+} from "./payloadFields.ts";
 import type {
 	NativeRandomAccessDataSource,
 	RandomAccessDataSourceChannel,
@@ -239,9 +247,10 @@ export class PublicationLoader {
 	}
 }
 
-function readManifest(settings: object): INativeResourceMetadata[] | null {
-	const { resourceManifest } = settings as { resourceManifest?: INativeResourceMetadata[] | null };
-	return resourceManifest ?? null;
+function readManifest(settings: { resourceManifest?: unknown }): INativeResourceMetadata[] | null {
+	return settings.resourceManifest
+		? (readList(settings, "resourceManifest").filter(isRecord) as INativeResourceMetadata[])
+		: null;
 }
 
 function getEntriesWithoutMethod(drmManager: DrmManager): IEncryptedDataEntry[] {

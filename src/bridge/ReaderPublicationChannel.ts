@@ -1,6 +1,10 @@
 import { EpubPublication } from "../containers/epub/EpubPublication.ts";
 import type { Locator } from "../core/locators/Locator.ts";
-import type { IContentLocation, IContentResolver } from "../engine/contracts/content.ts";
+import type {
+	IContentLocation,
+	IContentResolver,
+	NavigationItemReferenceOptions,
+} from "../engine/contracts/content.ts";
 import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
 import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
 import type { ReaderView } from "../engine/view/ReaderView.ts";
@@ -12,7 +16,7 @@ import { createMediaOverlayTimeline } from "./createMediaOverlayTimeline.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { updateFramePolicy } from "./framePolicy.ts";
 import { OpenRequests } from "./OpenRequests.ts";
-import { readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
+import { readList, readNumber, readOptionalRecord, readRecord, readText } from "./payloadFields.ts";
 import { ResourceStreams } from "./ResourceStreams.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import type { SyncMediaChannel } from "./SyncMediaChannel.ts";
@@ -201,8 +205,11 @@ const requests: ReadonlyMap<string, PublicationRequest> = new Map(
 			publicationNavigation: await publication.fetchPublicationNavigation(),
 		}),
 		async IReaderPublicationFetchNavigationItemReferencesRequest(publication, payload) {
+			const options: NavigationItemReferenceOptions = readOptionalRecord(payload, "options") ?? {};
+			if (options.collectionTypes) {
+				readList(options, "collectionTypes");
+			}
 			const location = await publication.fetchUnresolvedContentLocation(readLocator(payload));
-			const options = readOptionalRecord(payload, "options") ?? {};
 			return { result: await location.fetchNavigationItemReferences(options) };
 		},
 		async IReaderPublicationLocationFetchReaderDocumentsRequest(publication, payload) {

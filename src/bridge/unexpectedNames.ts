@@ -20,6 +20,9 @@ export function warnOfUnexpectedOptions(given: object | null, known: object, gro
 			} else {
 				Logger.logWarning(`Unexpected option: ${group}${name} is no record`);
 			}
+		} else if (Array.isArray(knownValue) && /number|string/.test(typeof value)) {
+			// True and false can take the place of a list.
+			Logger.logWarning(`Unexpected option: ${group}${name} is no list`);
 		}
 	}
 }

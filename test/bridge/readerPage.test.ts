@@ -391,6 +391,10 @@ it("refuses what it can't do with an error that says why", async () => {
 				publicationId,
 				resourceUrl: "a",
 			}),
+			await fail("READER_PUBLICATION", "IReaderPublicationFetchNavigationItemReferencesRequest", {
+				publicationId,
+				options: { collectionTypes: 5 },
+			}),
 			await fail("READER_DOCUMENT_SEARCH", "ISearchIteratorNextRequest", { searchResultIteratorId: 1 }),
 		];
 	});
@@ -404,6 +408,7 @@ it("refuses what it can't do with an error that says why", async () => {
 		"INTERNAL: Unexpected request type: IViewDanceRequest",
 		"READER_PUBLICATION_NOT_FOUND: No publication with id 9",
 		"RESOURCE_PROVIDER_NOT_AVAILABLE: Not available for: application/pdf",
+		'INTERNAL: Record: expected a list as "collectionTypes"',
 		"INVALID_SEARCH_RESULT_ITERATOR_ID: No iterator found for id 1",
 	]);
 });

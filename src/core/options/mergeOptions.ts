@@ -11,7 +11,8 @@ type OptionsRecord = Record<string, unknown>;
  * A new record with the given options over the base: records merge key by key, and lists are replaced whole. A key
  * that is present with `undefined` is skipped, or with `dropUnset` removed, so that a later merge over the defaults
  * brings its default back. So is all but a record where the base has one: many hosts spell out with null what they leave
- * empty, and who reads the options counts on every group. Over any other value null replaces it.
+ * empty, and who reads the options counts on every group. Over any other value null replaces it. Over a
+ * default's list all but a list and null is skipped.
  */
 export function mergeOptions<T extends object>(
 	given: NoInfer<OptionsPatch<T> | Partial<T>> | null | undefined,
@@ -30,7 +31,13 @@ function mergeRecords(given: OptionsRecord, base: OptionsRecord, dropUnset: bool
 	const merged = copyRecord(base);
 	for (const key of keysOf(given)) {
 		const value = given[key];
-		if (value === undefined || (isPlainRecord(base[key]) && !isPlainRecord(value))) {
+		// Present options can't tell: some hold a list where true will do, too.
+		const needsList = !dropUnset && Array.isArray(base[key]) && value !== null;
+		if (
+			value === undefined ||
+			(isPlainRecord(base[key]) && !isPlainRecord(value)) ||
+			(needsList && !Array.isArray(value))
+		) {
 			if (dropUnset) {
 				delete merged[key];
 			}

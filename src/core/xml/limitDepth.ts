@@ -13,15 +13,22 @@ const distance = maxDepth / 2;
 /** Lifts what is nested deeper up to the last level allowed: the texts, and the elements that hold no others. */
 export function limitDepth(document: Document): void {
 	const elements = Document.prototype.getElementsByTagName.call(document, "*");
+	if (isDeep(elements)) {
+		findOnLevel(maxDepth - 1, elements)
+			.filter(firstElementChildOf)
+			.forEach(flatten);
+	}
+}
+
+/** Surely for all that are nested too deeply, maybe for those with half of it. */
+export function isDeep(elements: HTMLCollectionOf<Element>): boolean {
 	// No element lies more than one level deeper than the one before it, so a few of them tell enough.
 	for (let index = 0; index < elements.length; index += distance) {
 		if (isDeeperThan(distance, elements[index])) {
-			findOnLevel(maxDepth - 1, elements)
-				.filter(firstElementChildOf)
-				.forEach(flatten);
-			return;
+			return true;
 		}
 	}
+	return false;
 }
 
 function isDeeperThan(depth: number, element: Element | undefined): boolean {

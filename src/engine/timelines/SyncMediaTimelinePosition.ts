@@ -16,7 +16,7 @@ export class SyncMediaTimelinePosition {
 		const numberOfSegments = timeline.getSegments().length;
 		const isInside = segmentIndex >= 0 && segmentIndex < numberOfSegments;
 		this.#timeline = timeline;
-		this.#segmentIndex = Math.min(Math.max(segmentIndex, 0), numberOfSegments);
+		this.#segmentIndex = Math.min(Math.max(Math.floor(segmentIndex), 0), numberOfSegments);
 		this.#offsetWithinSegmentMs = isInside ? Math.max(Math.round(offsetWithinSegmentMs), 0) : 0;
 	}
 

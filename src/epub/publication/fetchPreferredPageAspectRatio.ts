@@ -36,7 +36,8 @@ async function fetchCoverAspectRatio(
 	resources: IPublicationResources,
 ): Promise<number | null> {
 	const url = publication.getCoverImageResourceUrl();
-	if (!url) {
+	// It may have been closed while its pages were looked at.
+	if (!url || publication.isDestroyed()) {
 		return null;
 	}
 	try {

@@ -16,7 +16,11 @@ it.each<[string, Parameters<typeof mergeOptions<Options>>[0], Options]>([
 	["a list, which replaces the whole list", { urls: ["c"] }, { ...defaults, urls: ["c"] }],
 	["null over a value, which replaces", { urls: null }, { ...defaults, urls: null }],
 	["null over a record, which is skipped", { margin: null }, defaults],
-	["a mistaken value over a record, which is skipped", { margin: "wide" as never }, defaults],
+	[
+		"a mistaken value over a record or a list, which is skipped",
+		{ margin: "wide", urls: 5 } as never,
+		defaults,
+	],
 	["an unset key, which is skipped", { zoom: undefined, margin: { left: undefined } }, defaults],
 ])("merges %s", (_, given, expected) => {
 	expect(mergeOptions(given, defaults)).toEqual(expected);

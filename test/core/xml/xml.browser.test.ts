@@ -42,13 +42,21 @@ describe("DomParser", () => {
 
 	it("reads elements without an end as browsers do, but only as many as they can bear", () => {
 		const parse = (text: string) => new DomParser().parseHtmlString(text, "").documentElement;
-		const soup = `<!DOCTYPE html><title>t</title>${"<p><font size=2>a &amp; b<i>c \u{1f600}".repeat(200)}`;
+		const soup = `<!DOCTYPE html><title>t</title>${"<p><font size=2>a &amp; b<i>c \u{1f600}".repeat(4000)}`;
 		expect(parse(soup).outerHTML).toBe(
 			new DOMParser().parseFromString(soup, "text/html").documentElement.outerHTML,
 		);
-		const endless = Array.from({ length: 1000 }, (_, index) => `<p><font color="${index}">a`).join("");
-		expect(parse(endless).textContent).toMatch(/^a{100,500}$/);
-		expect(parse(`${"<b>a".repeat(90_000)}`).textContent).toMatch(/^a{5000}$/);
+		const anchors = '<p><a id="a"/>a</p>'.repeat(6000);
+		expect(parse(anchors).textContent).toBe("a".repeat(6000));
+		// End tags in attributes end nothing.
+		for (const start of ["", "<template>"]) {
+			const endless = Array.from(
+				{ length: 1000 },
+				(_, index) => `<p><font title="</font>" color="${index}">a`,
+			);
+			expect(parse(start + endless.join("")).querySelectorAll("font").length).toBeLessThan(20_000);
+		}
+		expect(parse(`${'<b title="</b>">a'.repeat(90_000)}`).textContent?.length).toBeLessThan(15_000);
 	});
 
 	it("lifts what is nested too deeply for a layout", () => {

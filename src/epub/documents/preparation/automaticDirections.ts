@@ -31,6 +31,7 @@ export function parkDirections(markup: string): string {
 }
 
 export function restoreDirections(document: Document): void {
+	restoreTexts(document);
 	for (const element of findAllInDocument(document, `[${parked}]`)) {
 		const direction = getAttribute(element, parked) ?? "";
 		const { length } = Element.prototype.getElementsByTagName.call(element, "*");
@@ -41,6 +42,17 @@ export function restoreDirections(document: Document): void {
 			setAttribute(element, "dir", settled);
 		}
 		removeAttribute(element, parked);
+	}
+}
+
+/** Scripts and CDATA sections can hold tags, too. */
+function restoreTexts(root: Document): void {
+	const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
+	while (texts.nextNode()) {
+		const text = texts.currentNode as Text;
+		if (text.data.includes(parked)) {
+			text.data = text.data.replaceAll(`dir="ltr" ${parked}`, "dir");
+		}
 	}
 }
 

@@ -17,7 +17,6 @@ const limits: Readonly<Record<string, number>> = {
 const names = Object.keys(limits).join("|");
 /** With the prefixes that XML allows. */
 const startTag = new RegExp(`<(?:[\\w.-]+:)?(${names})\\b`, "gi");
-const tagName = new RegExp(`(</?(?:[\\w.-]+:)?)(?:${names})\\b`, "gi");
 
 /**
  * Some elements take time even where nobody sees them, in documents that are only parsed. So a chapter with too many of a
@@ -29,6 +28,8 @@ export function limitCostlyTags(markup: string): string {
 		const key = name.toLowerCase();
 		counts[key] = (counts[key] ?? 0) + 1;
 	}
-	const isWithinLimits = Object.entries(counts).every(([name, count]) => count <= (limits[name] ?? 0));
-	return isWithinLimits ? markup : markup.replace(tagName, "$1span");
+	const tooMany = Object.keys(counts).filter((name) => (counts[name] ?? 0) > (limits[name] ?? 0));
+	return tooMany.length === 0
+		? markup
+		: markup.replace(new RegExp(`(</?(?:[\\w.-]+:)?)(?:${tooMany.join("|")})\\b`, "gi"), "$1span");
 }

@@ -25,11 +25,9 @@ export async function parseChapter(text: string, contentDocument: EpubContentDoc
 	const markup = limitTags(text);
 	// XML that ends early is none, and to try it would take as long again.
 	const isCut = markup !== text;
-	const parser = new XhtmlParser(
-		parkDirections(limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup))),
-		pathname,
-		isCut || isHtmlMediaType(contentDocument.getMediaType()),
-	);
+	const limited = limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup));
+	const parked = parkDirections(limited);
+	const parser = new XhtmlParser(parked, pathname, isCut || isHtmlMediaType(contentDocument.getMediaType()));
 	const document = parser.getDocument();
 	if (!document) {
 		const error = parser.getParserError();
@@ -46,7 +44,9 @@ export async function parseChapter(text: string, contentDocument: EpubContentDoc
 	}
 	dropEmptyRuns(document);
 	limitFormulas(document);
-	restoreDirections(document);
+	if (parked !== limited) {
+		restoreDirections(document);
+	}
 	dropEndlessMarks(document, text);
 	return parser;
 }

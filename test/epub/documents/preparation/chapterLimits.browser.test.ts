@@ -276,7 +276,10 @@ it("a chapter with too many players, frames or sources has none", () => {
 	const honest = `${'<audio src="a.mp3"></audio>'.repeat(400)}<iframe></iframe>`;
 	expect(limitCostlyTags(honest)).toBe(honest);
 	expect(limitCostlyTags("<h:video a=''>x</h:video><IFRAME/>".repeat(60))).toBe(
-		"<h:span a=''>x</h:span><span/>".repeat(60),
+		"<h:video a=''>x</h:video><span/>".repeat(60),
+	);
+	expect(limitCostlyTags("<h:video a=''>x</h:video>".repeat(600))).toBe(
+		"<h:span a=''>x</h:span>".repeat(600),
 	);
 	expect(limitCostlyTags(`<picture>${"<source/>".repeat(6000)}<img/></picture>`)).not.toContain("source");
 });
@@ -284,11 +287,15 @@ it("a chapter with too many players, frames or sources has none", () => {
 it("large elements get the direction of their first letter, and small ones find it themselves", () => {
 	const numbers = "<b>1</b>".repeat(4000);
 	const markup = `<div class="a" DIR="a&#117;to">${numbers}<i>\u05d0b</i></div><p title="a dir=auto" dir=auto>a dir=auto</p><bdi>a</bdi>`;
-	const document = parse(parkDirections(`${markup}<bdi dir="rtl">a</bdi><bdi dir=auto>${numbers}</bdi>`));
+	const script = `<script>write('<i dir="auto">')</script>`;
+	const document = parse(
+		parkDirections(`${markup}<bdi dir="rtl">a</bdi><bdi dir=auto>${numbers}</bdi>${script}`),
+	);
 	restoreDirections(document);
 	const directions = Array.from(document.querySelectorAll("[dir]"), (element) => element.getAttribute("dir"));
 	expect(directions).toEqual(["rtl", "auto", "auto", "rtl", "ltr"]);
 	expect(document.querySelector("p")?.outerHTML).toBe('<p title="a dir=auto" dir="auto">a dir=auto</p>');
+	expect(document.querySelector("script")?.outerHTML).toBe(script);
 });
 
 it("selectors have as much to search as there are elements around and before others", () => {

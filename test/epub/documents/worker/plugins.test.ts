@@ -189,8 +189,8 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"paintLimit",
 			{ elements: 5000, lines: 5000 },
-			"a{box-shadow:0 0 9px red;text-shadow:0 0 5em red,0 0 5em red;stroke-dasharray:.1 2;filter:blur(2px)}",
-			"a {box-shadow: 0 0 9px red;stroke-dasharray: .1 2;filter: blur(2px)}",
+			"a{box-shadow:0 0 9px red;text-shadow:0 0 5em red,0 0 5em red;stroke-dasharray:.1 2;filter:blur(2px) hue-rotate(90deg)}",
+			"a {box-shadow: 0 0 9px red;stroke-dasharray: .1 2;filter: blur(2px) hue-rotate(90deg)}",
 		],
 		[
 			"paintLimit",

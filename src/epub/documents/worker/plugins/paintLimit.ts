@@ -19,8 +19,19 @@ const mostElements = 5000;
 const costOfFilter = 20;
 /** As long as a blur of this radius takes every other function, too. */
 const leastRadius = 5;
-/** In pixels. */
-const units: Partial<Record<string, number>> = { "": 1, px: 1, pt: 1.3, mm: 4, cm: 38, in: 96 };
+/** In pixels. Angles turn colours, which costs nothing more. */
+const units: Partial<Record<string, number>> = {
+	"": 1,
+	px: 1,
+	pt: 1.3,
+	mm: 4,
+	cm: 38,
+	in: 96,
+	deg: 0,
+	grad: 0,
+	rad: 0,
+	turn: 0,
+};
 const otherUnit = 16;
 /** That a style describes, in characters. Nobody finds out how often it crosses its drawing. */
 const longestLine = 10_000;
@@ -72,9 +83,12 @@ export function removeCostlyPaint(styles: DocumentStyles, { elements, lines }: P
 
 /** One of a document. */
 function appliesFilter({ name, value }: CssDeclaration): boolean {
-	return name === ""
-		? /filter.*url/is.test(resolveCssEscapes(value))
-		: /filter$/.test(name) && /url|var|\\/i.test(value);
+	if (name !== "") {
+		return /filter$/.test(name) && /url|var|\\/i.test(value);
+	}
+	const rule = resolveCssEscapes(value);
+	const start = rule.search(/filter/i);
+	return start >= 0 && /url|var/i.test(rule.slice(start));
 }
 
 function measureShadows(value: string): number {
