@@ -22,6 +22,8 @@ const noticeableScale = 0.99;
 const smallestFontSize = 0.7;
 /** Of the width of a block. */
 const maxIndent = 0.5;
+/** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
+const mostTries = 4;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 
 interface Bounds {
@@ -36,6 +38,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	#plainFontSize = 0;
 	/** With all that lies inside them, and moves with them. */
 	readonly #fixedElements = new Set<Node>();
+	/** Elements within lines that stick out all the same, with the number of those around them. */
+	readonly #vainTries = new Map<Node, number>();
 	/** By their parents: whether such elements can stick out of what is around them. */
 	readonly #visibleOverflows = new Map<Node, boolean>();
 	/** Of elements whose content may have to become smaller. */
@@ -69,6 +73,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const parent = parentOf(element);
 		if (parent && this.#fixedElements.has(parent)) {
 			this.#fixedElements.add(element);
+			return;
+		}
+		const tries = (parent && this.#vainTries.get(parent)) ?? 0;
+		if (tries >= mostTries) {
+			this.#vainTries.set(element, tries);
 			return;
 		}
 		if (!isHtmlElement(element)) {
@@ -173,6 +182,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		yield;
 		const style = computedStyleOf(element);
 		if (style.display === "inline") {
+			const parent = parentOf(element);
+			this.#vainTries.set(element, ((parent && this.#vainTries.get(parent)) ?? 0) + 1);
 			return false;
 		}
 		const rect = boxOf(element);
