@@ -1,4 +1,5 @@
-import { readFileSync } from "node:fs";
+import { readChanged } from "./readChanged.mjs";
+import { workerChanges } from "./restingDrawings.mjs";
 
 /**
  * To find a page, the PDF library reads every page that stands beside it or before it in the file's tree. Many files
@@ -68,17 +69,9 @@ async function isListOfPages(xref, kids, count) {
 export const flatPageTrees = {
 	name: "flat-page-trees",
 	setup(build) {
-		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => {
-			let contents = readFileSync(path, "utf8");
-			for (const [before, after] of changes) {
-				if (contents.split(before).length !== 2) {
-					throw new Error(
-						`${path} reads pages in another way than before: look whether it still needs changes`,
-					);
-				}
-				contents = contents.replace(before, () => after);
-			}
-			return { contents: contents + listTest, loader: "js" };
-		});
+		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => ({
+			contents: readChanged(path, [...changes, ...workerChanges]) + listTest,
+			loader: "js",
+		}));
 	},
 };

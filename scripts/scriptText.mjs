@@ -1,6 +1,7 @@
 import { dirname, join } from "node:path";
 import { build } from "esbuild";
 import { flatPageTrees } from "./flatPageTrees.mjs";
+import { restingDrawings } from "./restingDrawings.mjs";
 
 export const browserFloor = ["chrome90", "safari15"];
 
@@ -14,7 +15,7 @@ export async function bundleScript(entry, minify, options = {}) {
 		minify,
 		write: false,
 		logLevel: "warning",
-		plugins: [flatPageTrees],
+		plugins: [flatPageTrees, restingDrawings],
 		...options,
 	});
 	return result.outputFiles[0].text;

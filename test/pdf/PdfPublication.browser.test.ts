@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it } from "vitest";
+import { afterEach, describe, expect, it, vi } from "vitest";
 import { fetchDestinationPageIndex } from "../../src/pdf/location/PdfPagePosition.ts";
 import type { PdfPublication } from "../../src/pdf/PdfPublication.ts";
 import { createPdf } from "../support/createPdf.ts";
@@ -18,6 +18,38 @@ const file = createPdf({
 	catalog: "/Lang (en-GB) /ViewerPreferences << /Direction /R2L >>",
 });
 
+/** Of objects without their numbers, the catalog first. The library finds their places by itself. */
+function writePdf(objects: readonly string[]): Uint8Array {
+	const body = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj`).join("\n");
+	return new TextEncoder().encode(`%PDF-1.7\n${body}\ntrailer\n<</Root 1 0 R>>\n%%EOF`);
+}
+
+const stream = (content: string) => `<</Length ${content.length}>>stream\n${content}\nendstream`;
+const catalog = "<</Type/Catalog/Pages 2 0 R>>";
+
+/** Each list of pages holds the next one ten times. */
+const endlessPages = writePdf([
+	catalog,
+	"<</Type/Pages/Count 1000000/Kids 3 0 R>>",
+	...Array.from(
+		{ length: 5 },
+		(_, level) => `[${`<</Type/Pages/Count ${10 ** (5 - level)}/Kids ${level + 4} 0 R>>`.repeat(10)}]`,
+	),
+	`[${"<</Type/Page/MediaBox[0 0 9 9]>>".repeat(10)}]`,
+]);
+
+/** Each letter is written with twenty of the next font. */
+const endlessLetters = writePdf([
+	catalog,
+	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
+	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Font<</F 5 0 R>>>>/Contents 4 0 R>>",
+	stream("BT /F 9 Tf (a) Tj ET"),
+	...Array.from({ length: 6 }, (_, level) => [
+		`<</Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[.1 0 0 .1 0 0]/CharProcs<</a ${level * 2 + 6} 0 R>>/Encoding<</Differences[97/a]>>/FirstChar 97/LastChar 97/Widths[9]/Resources<</Font<</F ${level * 2 + 7} 0 R>>>>>>`,
+		stream(level < 5 ? `9 0 d0 BT /F 9 Tf (${"a".repeat(20)}) Tj ET` : "9 0 d0 0 0 1 1 re f"),
+	]).flat(),
+]);
+
 describe("A PDF file", () => {
 	it("tells about itself what hosts know of other publications", async () => {
 		publication = await openPdf(file);
@@ -33,6 +65,12 @@ describe("A PDF file", () => {
 	it.each([
 		["that is none", new Uint8Array(2000), {}, { errorType: "InvalidPDFException" }],
 		["of no bytes", new Uint8Array(0), {}, { errorType: "InvalidPDFException" }],
+		[
+			"of a million pages in a few bytes",
+			endlessPages,
+			{},
+			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has 1000000 pages." },
+		],
 		[
 			"with a chunk that fails",
 			file,
@@ -51,6 +89,17 @@ describe("A PDF file", () => {
 		],
 	])("%s is refused with its reason", async (_, bytes, source, reason) => {
 		await expect(openPdf(bytes, null, source)).rejects.toMatchObject(reason);
+	});
+
+	it("is drawn as far as a browser can draw it", async () => {
+		publication = await openPdf(endlessLetters);
+		const page = await publication._getPdfDocumentProxy().getPage(1);
+		const canvasContext = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
+		const save = vi.spyOn(canvasContext, "save");
+		const viewport = page.getViewport({ scale: 1 });
+		await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
+		expect(save.mock.calls.length).toBeGreaterThan(10_000);
+		expect(save.mock.calls.length).toBeLessThan(1_000_000);
 	});
 
 	it("goes on when a chunk fails while it is read", async () => {

@@ -1,6 +1,7 @@
 import { isHtmlMediaType, MediaType } from "../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../core/io/resource.ts";
 import { logFailureAsWarning } from "../../core/logging/logFailure.ts";
+import { restAfterLongWork } from "../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { XhtmlParser } from "../../core/xml/XhtmlParser.ts";
 import type { EpubOpfPackage } from "./EpubOpfPackage.ts";
@@ -66,7 +67,9 @@ async function fetchNav(
 	}
 	const url = item.getContentUrl();
 	const text = await (await provider.fetch(url)).asText();
+	const start = performance.now();
 	const document = new XhtmlParser(text, url.pathname, isHtml).getDocument();
+	await restAfterLongWork(start);
 	if (!document) {
 		throw new EpubPublicationError(EpubPublicationErrorType.INVALID_NAV_DOCUMENT, `path="${url.pathname}"`);
 	}

@@ -22,6 +22,9 @@ export interface IEpubMetadataEntry {
 /** Elements whose places in the list of entries are remembered. */
 type IndexedElement = "identifier" | "language" | "title";
 
+/** Statements about statements about statements. Apps can't read records that hold each other by the thousand. */
+const deepestRefinement = 10;
+
 /** Reads the metadata of EPUB 2 and EPUB 3 packages into one form. */
 export class EpubOpfMetadata {
 	readonly #entries: IEpubMetadataEntry[] = [];
@@ -43,10 +46,17 @@ export class EpubOpfMetadata {
 		this.#prefixes = parsePrefixes(root.getAttribute("prefix") ?? "");
 
 		const refinements: Element[] = [];
+		let last: Element | null = null;
 		for (const element of Array.from(metadata.getElementsByTagName("*"))) {
-			if (isOpfElement(element, "meta")) {
+			const isMeta = isOpfElement(element, "meta");
+			// What stands inside a statement is its text, which would be read anew on each level.
+			if ((!isMeta && element.namespaceURI !== XmlNamespace.DC) || last?.contains(element)) {
+				continue;
+			}
+			last = element;
+			if (isMeta) {
 				this.#readMeta(element, refinements);
-			} else if (element.namespaceURI === XmlNamespace.DC) {
+			} else {
 				this.#readDublinCore(element);
 			}
 		}
@@ -112,32 +122,25 @@ export class EpubOpfMetadata {
 		}
 	}
 
-	/** Refinements can refine each other and stand in any order, so go on as long as one finds its place. */
-	#attachRefinements(refinements: Element[]): void {
-		let waiting = refinements;
-		let numberBefore: number;
-		do {
-			numberBefore = waiting.length;
-			waiting = waiting.filter((element) => !this.#attachRefinement(element));
-		} while (waiting.length > 0 && waiting.length < numberBefore);
+	/** Refinements can refine each other, and stand in any order: each round finds the places of those a level deeper. */
+	#attachRefinements(refinements: readonly Element[]): void {
+		let waiting = refinements.filter(isRefinement);
+		for (let level = 0; level < deepestRefinement && waiting.length > 0; level++) {
+			const targets = waiting.map((element) => this.#entriesById.get(getRefinedId(element)));
+			for (const [index, target] of targets.entries()) {
+				const element = waiting[index];
+				if (element && target) {
+					target.refinedBy.push(this.#createRefinement(element));
+				}
+			}
+			waiting = waiting.filter((_, index) => !targets[index]);
+		}
 	}
 
-	/** False when the statement it refines is not known yet. */
-	#attachRefinement(element: Element): boolean {
-		const refines = element.getAttribute("refines") ?? "";
-		const property = element.getAttribute("property");
-		const value = getTrimmedText(element);
-		if (!refines.startsWith("#") || !property || !value) {
-			warnOfMetadata("Invalid EPUB 3 subexpression meta element");
-			return true;
-		}
-		const target = this.#entriesById.get(refines.slice(1));
-		if (!target) {
-			return false;
-		}
+	#createRefinement(element: Element): IEpubMetadataEntry {
+		const property = element.getAttribute("property") ?? "";
 		const resolved = resolveProperty(property, element, this.#prefixes, refinementVocabulary);
-		target.refinedBy.push(this.#createEntry(element, resolved, value, element.getAttribute("scheme")));
-		return true;
+		return this.#createEntry(element, resolved, getTrimmedText(element), element.getAttribute("scheme"));
 	}
 
 	#createEntry(
@@ -161,6 +164,20 @@ export class EpubOpfMetadata {
 		}
 		return entry;
 	}
+}
+
+function isRefinement(element: Element): boolean {
+	const isComplete = getRefinedId(element) && element.getAttribute("property") && getTrimmedText(element);
+	if (!isComplete) {
+		warnOfMetadata("Invalid EPUB 3 subexpression meta element");
+	}
+	return !!isComplete;
+}
+
+/** Empty when it isn't written as a reference. */
+function getRefinedId(element: Element): string {
+	const refines = element.getAttribute("refines") ?? "";
+	return refines.startsWith("#") ? refines.slice(1) : "";
 }
 
 /** EPUB 2 refines its statements by attributes such as opf:role. */

@@ -53,3 +53,16 @@ function createIndexSearch<Child extends Node>(
 		return parent ? countFromLastFound(child, parent) : index;
 	};
 }
+
+/** For many nodes of a document that stays as it is: the children of each are counted once for all. */
+export function rememberChildIndexes(): (child: Node, parent: Node) => number {
+	const indexes = new Map<Node, number>();
+	return (child, parent) => {
+		if (!indexes.has(child)) {
+			childNodesOf(parent).forEach((node, index) => {
+				indexes.set(node, index);
+			});
+		}
+		return indexes.get(child) ?? 0;
+	};
+}

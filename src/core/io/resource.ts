@@ -7,6 +7,8 @@ export interface IResourceMetadata {
 	/** Bytes of the body, where known. */
 	size?: number | undefined;
 	acceptsRanges?: boolean | undefined;
+	/** Of a picture that was looked through. */
+	pixels?: number | undefined;
 	/** Percent-encoded, without a leading slash. */
 	pathRelativeToBaseUrl?: string | undefined;
 }

@@ -16,6 +16,11 @@ import type {
 import { TextEditMap } from "../../support/TextEditMap.ts";
 import type { TtsContentBlockRef } from "./TtsSyncMediaSegment.ts";
 
+/** In one block. The longest novels have as many in all. Apps get a list of them, which no phone could take at any length. */
+const mostSentences = 50_000;
+/** In letters. What follows is read in pieces at least as long. */
+const longPiece = 1000;
+
 /** What is read aloud of a document, in reading order. The prefix is spoken before the text of a picture. */
 export function* readSpokenTexts(
 	tree: IContentBlockTree,
@@ -23,6 +28,7 @@ export function* readSpokenTexts(
 	imageAltTextPrefix: string,
 ): Generator<TtsContentBlockRef> {
 	const passed = new Set<IContentBlock>();
+	const described = new Set<IContentBlock>();
 	const findById = createIdSearch(tree);
 	for (const block of walk(tree.readingOrder ?? tree.getContentBlocks())) {
 		if (passed.has(block)) {
@@ -34,10 +40,14 @@ export function* readSpokenTexts(
 		} else if (block.getBlockClass() === ContentBlockClass.MEDIA && asides.length === 0) {
 			const descriptionId = getAttribute(block, "aria-describedby");
 			const description = descriptionId ? findById(descriptionId) : undefined;
-			if (description) {
-				passAll(description, passed);
+			// Nothing is read twice: thousands of pictures can name one long text.
+			const parts = description && !described.has(description) ? Array.from(walk([description])) : [];
+			const news = parts.filter((part) => !described.has(part));
+			for (const part of news) {
+				passed.add(part);
+				described.add(part);
 			}
-			const text = describeMedia(block, description, layout, imageAltTextPrefix);
+			const text = describeMedia(block, news, layout, imageAltTextPrefix);
 			if (text.length > 0) {
 				yield createRef(block, 0, 0, text);
 			}
@@ -83,8 +93,9 @@ function withoutAsides(text: string, asides: readonly TextAside[]): string {
 /** A sentence ends behind a mark and one white space. A mark that begins it doesn't end it. */
 function* findSentenceEnds(text: string): Generator<number> {
 	const mark = /[.:?!]\s/g;
-	for (let end = 0; end < text.length; ) {
-		mark.lastIndex = end + 1;
+	let count = 0;
+	for (let end = 0; end < text.length; count++) {
+		mark.lastIndex = end + (count < mostSentences ? 1 : longPiece);
 		end = mark.test(text) ? mark.lastIndex : text.length;
 		yield end;
 	}
@@ -92,7 +103,7 @@ function* findSentenceEnds(text: string): Generator<number> {
 
 function describeMedia(
 	block: IContentBlock,
-	description: IContentBlock | undefined,
+	description: readonly IContentBlock[],
 	layout: ITextLayout,
 	imageAltTextPrefix: string,
 ): TextEditMap {
@@ -102,11 +113,10 @@ function describeMedia(
 		text.append(imageAltTextPrefix ? `${imageAltTextPrefix} ${alternative}` : alternative);
 	}
 	const descriptionText = description
-		? Array.from(walk([description]), (part) => readDescription(part, layout))
-				.filter((part) => part !== "")
-				.join(" ")
-				.trim()
-		: "";
+		.map((part) => readDescription(part, layout))
+		.filter((part) => part !== "")
+		.join(" ")
+		.trim();
 	if (descriptionText) {
 		text.append(text.length > 0 ? ` ${descriptionText}` : descriptionText);
 	}

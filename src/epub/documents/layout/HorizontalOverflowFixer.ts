@@ -29,6 +29,8 @@ const maxIndent = 0.5;
 const widestLabel = 0.25;
 /** In pixels. */
 const smallestLabel = 8;
+/** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
+const mostTries = 4;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 
 interface Bounds {
@@ -43,6 +45,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	#plainFontSize = 0;
 	/** With all that lies inside them, and moves with them. */
 	readonly #fixedElements = new Set<Node>();
+	/** Elements within lines that stick out all the same, with the number of those around them. */
+	readonly #vainTries = new Map<Node, number>();
 	/** By their parents: whether such elements can stick out of what is around them. */
 	readonly #visibleOverflows = new Map<Node, boolean>();
 	/** Of elements whose content may have to become smaller. */
@@ -76,6 +80,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const parent = parentOf(element);
 		if (parent && this.#fixedElements.has(parent)) {
 			this.#fixedElements.add(element);
+			return;
+		}
+		const tries = (parent && this.#vainTries.get(parent)) ?? 0;
+		if (tries >= mostTries) {
+			this.#vainTries.set(element, tries);
 			return;
 		}
 		if (!isHtmlElement(element)) {
@@ -181,6 +190,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		yield;
 		const style = computedStyleOf(element);
 		if (style.display === "inline") {
+			const parent = parentOf(element);
+			this.#vainTries.set(element, ((parent && this.#vainTries.get(parent)) ?? 0) + 1);
 			return false;
 		}
 		const rect = boxOf(element);

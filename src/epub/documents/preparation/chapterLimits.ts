@@ -20,6 +20,10 @@ export const chapterLimits = {
 	dashes: 1_500_000,
 	/** In bytes, for all pictures of a chapter that show the same one. Each is drawn anew. */
 	copiedDrawing: 30_000_000,
+	/** Of one picture. Chromium stops the page until one that takes more than 256 MB is decoded, and may run out of memory. */
+	pixels: 2 ** 26,
+	/** Decoded while the page waits. Those of cameras take seconds. */
+	pixelsAtOnce: 2 ** 23,
 	/** In letters, for each drawing. */
 	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */

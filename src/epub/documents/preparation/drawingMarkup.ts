@@ -1,10 +1,12 @@
 import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
+import { holdsHugePicture } from "./countPixels.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";
 import { resolveCssEscapes } from "./resolveCssEscapes.ts";
 
 const reference = /<(?:[\w-]+:)?use\b|url\(/gi;
+const picture = /data:image\/(?!svg)[^"')]+/gi;
 const shapeLength = 10;
 const harmlessCount = 10_000;
 /** Entities can stand for more than there is to see, and escapes hide it. */
@@ -18,7 +20,12 @@ export function isHarmlessDrawing(markup: string): boolean {
 	const count = (markup.match(reference) ?? []).length;
 	// Copies of copies multiply most when there are three of each.
 	const mostShapes = (3 ** (count / 3) * markup.length) / shapeLength;
-	return mostShapes <= harmlessCount && !needsReading.test(markup) && !foreignCharacter.test(markup);
+	return (
+		mostShapes <= harmlessCount &&
+		!needsReading.test(markup) &&
+		!foreignCharacter.test(markup) &&
+		!markup.match(picture)?.some(holdsHugePicture)
+	);
 }
 
 /** Whether an `@import` or a processing instruction may bring its stylesheet along, which nobody else looks through. */

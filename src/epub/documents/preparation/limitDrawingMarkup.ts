@@ -10,6 +10,7 @@ import {
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { limitComments } from "../../../core/xml/limitComments.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
+import { holdsHugePicture } from "./countPixels.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
 
@@ -45,7 +46,7 @@ function limitNestedData(drawing: Document): boolean {
 	const stylesheets = [...instructions, ...links];
 	stylesheets.forEach(removeNode);
 	let isChanged = stylesheets.length > 0;
-	for (const element of findAllInDocument(drawing, '[*|href*="svg+xml" i], [src*="svg+xml" i], [style]')) {
+	for (const element of findAllInDocument(drawing, '[*|href*="data:" i], [src*="data:" i], [style]')) {
 		for (const attribute of Array.from(attributesOf(element))) {
 			const limit = attribute.localName === "style" ? limitStyle : limitDrawingUrl;
 			const limited = limit(attribute.value);
@@ -71,8 +72,11 @@ function limitStyle(css: string): string {
 	});
 }
 
-/** URLs of anything else stay as they are. */
+/** URLs of anything else stay as they are, but for those of huge pictures. */
 export function limitDrawingUrl(url: string): string {
+	if (holdsHugePicture(url)) {
+		return "data:,";
+	}
 	const markup = readDrawingUrl(url);
 	const limited = markup === null ? null : limitDrawingMarkup(markup);
 	return limited === null || limited === markup

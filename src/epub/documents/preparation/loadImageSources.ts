@@ -5,6 +5,7 @@ import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { chapterLimits } from "./chapterLimits.ts";
+import { countPixels } from "./countPixels.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
@@ -47,8 +48,11 @@ async function loadImageSource(
 		return;
 	}
 	try {
-		const url = await findImageUrl(document, imgSource, drawings, inline, allowRemote);
-		if (url) {
+		const { url, pixels = 0 } = await findImage(document, imgSource, drawings, inline, allowRemote);
+		if (url && pixels <= chapterLimits.pixels) {
+			if (pixels > chapterLimits.pixelsAtOnce) {
+				setAttribute(element, "decoding", "async");
+			}
 			setImageUrl(entry, url);
 		}
 	} catch (error) {
@@ -56,29 +60,29 @@ async function loadImageSource(
 	}
 }
 
-async function findImageUrl(
+async function findImage(
 	document: IProcessedDocument,
 	{ isDataUrl, src, type }: MediaSourceRecord,
 	/** The bytes of each, with all its copies so far. */
 	drawings: Map<string, number>,
 	inline: boolean,
 	allowRemote: boolean,
-): Promise<string | null> {
+): Promise<{ url: string | null; pixels?: number | undefined }> {
 	if (isDataUrl) {
 		if (type === MediaType.IMAGE_SVG) {
-			return limitDrawingUrl(src);
+			return { url: limitDrawingUrl(src) };
 		}
-		return type?.startsWith("image/") ? src : null;
+		return type?.startsWith("image/") ? { url: src, pixels: countPixels(src) } : { url: null };
 	}
 	const url = URLUtils.resolve(src, document.getContentUrl());
 	const provider = document.getPublicationResources().getResourceProvider();
 	if (!provider.acceptsUrl(url)) {
 		// Not the record's word: a book may write such an attribute itself.
 		const isOnWeb = url.protocol === "http:" || url.protocol === "https:";
-		return allowRemote && isOnWeb ? url.href : null;
+		return { url: allowRemote && isOnWeb ? url.href : null };
 	}
 	if (provider.isUrlSupportedByBrowser(url)) {
-		return url.href;
+		return { url: url.href };
 	}
 	const accept = [type ?? MediaTypeCategory.IMAGE];
 	const { data, metadata } = await document
@@ -87,7 +91,8 @@ async function findImageUrl(
 	if (metadata.mediaType === MediaType.IMAGE_SVG) {
 		drawings.set(url.href, (drawings.get(url.href) ?? 0) + (metadata.size ?? 0));
 	}
-	return (drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing ? null : data;
+	const isTooMuch = (drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing;
+	return { url: isTooMuch ? null : data, pixels: metadata.pixels };
 }
 
 function setImageUrl({ element, tagName }: MediaElementEntry, url: string): void {

@@ -23,7 +23,7 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 
 	async fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
 		const response = await this.#provider.fetch(url, options);
-		return this.isChecked(response.getMetadata()) ? this.#createCheckedResponse(response) : response;
+		return this.isChecked(response.getMetadata(), options) ? this.#createCheckedResponse(response) : response;
 	}
 
 	fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata> {
@@ -43,14 +43,14 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 		return this.#provider.isUrlSupportedByBrowser(url, options);
 	}
 
-	protected abstract isChecked(metadata: IResourceMetadata): boolean;
-	/** Gives the bytes to hand on, or throws. */
-	protected abstract check(bytes: Uint8Array, name: string): Uint8Array;
+	protected abstract isChecked(metadata: IResourceMetadata, options?: IResourceRequestOptions): boolean;
+	/** Gives the bytes to hand on, or throws. May add to the metadata. */
+	protected abstract check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array;
 
 	/** The whole resource is read before the first byte is handed on. */
 	#createCheckedResponse(response: IResourceResponse): IResourceResponse {
-		const metadata = response.getMetadata();
-		const check = (bytes: Uint8Array) => this.check(bytes, metadata.pathRelativeToBaseUrl ?? metadata.url);
+		const metadata = { ...response.getMetadata() };
+		const check = (bytes: Uint8Array) => this.check(bytes, metadata);
 		let isCancelled = false;
 		const stream = new ReadableStream<Uint8Array>({
 			async start(controller) {

@@ -12,7 +12,8 @@ export class FontCheckingResourceProvider extends CheckingResourceProvider {
 		return checkedType.test(mediaType ?? "");
 	}
 
-	protected override check(bytes: Uint8Array, name: string): Uint8Array {
+	protected override check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array {
+		const name = metadata.pathRelativeToBaseUrl ?? metadata.url;
 		const check = new OpenTypeFontCheck(bytes, name);
 		if (check.isRecognised && !check.isValid) {
 			const type = EpubFormatAdapterErrorType.INVALID_OPENTYPE_FONT;

@@ -1,3 +1,4 @@
+import { rememberChildIndexes } from "../../../core/dom/childIndexOf.ts";
 import {
 	childNodesOf,
 	elementById,
@@ -174,20 +175,11 @@ function findTextElement(segment: EpubMediaOverlaySegment, document: Document): 
 	return selector ? elementById(document, selector.slice(1)) : contentRootOf(document);
 }
 
-/** Chapters may have a segment for every word, so the children of each element are counted once for all. */
 function findPaths(
 	segments: readonly EpubMediaOverlaySegment[],
 	document: Document,
 ): (readonly number[] | null)[] {
-	const indexes = new Map<Node, number>();
-	const indexOf = (child: Node, parent: Node) => {
-		if (!indexes.has(child)) {
-			childNodesOf(parent).forEach((node, index) => {
-				indexes.set(node, index);
-			});
-		}
-		return indexes.get(child) ?? 0;
-	};
+	const indexOf = rememberChildIndexes();
 	return segments.map((segment) => {
 		const element = findTextElement(segment, document);
 		return element && nodePathFromContentRoot(element, indexOf);

@@ -1,10 +1,16 @@
 import { binarySearch } from "../../../core/collections/binarySearch.ts";
-import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
-import { elementById, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
+import { rememberChildIndexes } from "../../../core/dom/childIndexOf.ts";
+import { elementById, rootOf } from "../../../core/dom/documentMembers.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import type { NavigationItemReferenceOptions } from "../../../engine/contracts/content.ts";
 import { NavigationItemReference, NavigationItemReferences } from "../../../engine/navigationReferences.ts";
-import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import type { DomPosition } from "../../contracts.ts";
+import {
+	compareDomPositions,
+	contentRootOf,
+	domPositionFromPoint,
+	nodePathFromContentRoot,
+} from "../../documents/dom/domPositions.ts";
 import { childAt } from "../../documents/geometry/nodeOrder.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import { createDomRangeForReaderDocument } from "../locations/locationsInDocument.ts";
@@ -14,6 +20,8 @@ import type {
 	SpineItem,
 } from "./EpubPublicationNavigation.ts";
 import { findVisibleContent, isAtContentStart, isBlankBetween } from "./visibleContent.ts";
+
+const documentStart: DomPosition = { path: [], offset: 0 };
 
 /** A part of a list of navigation items; the end is exclusive. */
 interface Slice {
@@ -26,8 +34,12 @@ interface Place {
 	readonly document: Document;
 	readonly contentRoot: Element;
 	readonly range: Range;
+	readonly start: DomPosition;
+	readonly end: DomPosition;
 	/** Nothing visible precedes the location. */
 	readonly isAtStart: boolean;
+	/** A chapter can have an item for each of its verses. */
+	readonly indexOf: (child: Node, parent: Node) => number;
 }
 
 /** Finds the entries of the navigation before, inside and after a location, within its first document. */
@@ -73,7 +85,9 @@ function createPlace(document: Document, range: Range | null): Place | null {
 	if (firstContent) {
 		range.setStartBefore(firstContent);
 	}
-	return { document, contentRoot, range, isAtStart };
+	const start = domPositionFromPoint(range.startContainer, range.startOffset) ?? documentStart;
+	const end = domPositionFromPoint(range.endContainer, range.endOffset) ?? start;
+	return { document, contentRoot, range, start, end, isAtStart, indexOf: rememberChildIndexes() };
 }
 
 function findSlice(items: readonly SpineItem[], documentKey: number, place: Place, greedy: boolean): Slice {
@@ -110,7 +124,7 @@ function trimStart(items: readonly SpineItem[], slice: Slice, place: Place): boo
 		if (isAtStart && isWholeDocument(target, place)) {
 			return true;
 		}
-		const order = compareToRange(target, range);
+		const order = compareToPlace(target, place);
 		if (order === 0) {
 			const { startContainer, startOffset } = range;
 			return (
@@ -132,7 +146,7 @@ function trimEnd(items: readonly SpineItem[], slice: Slice, place: Place): void 
 		const target = findTarget(items[slice.end - 1], place);
 		if (
 			target === "document" ||
-			(target && (isWholeDocument(target, place) || compareToRange(target, place.range) === 0))
+			(target && (isWholeDocument(target, place) || compareToPlace(target, place) === 0))
 		) {
 			return;
 		}
@@ -151,7 +165,12 @@ function isWholeDocument(element: Element, { document, contentRoot }: Place): bo
 }
 
 /** Of the point before the element: 0 inside the range or at its ends. */
-function compareToRange(element: Element, range: Range): number {
-	const parent = parentOf(element);
-	return parent ? range.comparePoint(parent, childIndexOf(element)) : -1;
+function compareToPlace(element: Element, { start, end, indexOf }: Place): number {
+	const path = nodePathFromContentRoot(element, indexOf);
+	const offset = path?.pop();
+	if (!path || offset === undefined) {
+		return -1;
+	}
+	const position = { path, offset };
+	return Math.min(compareDomPositions(position, start), 0) || Math.max(compareDomPositions(position, end), 0);
 }

@@ -1,4 +1,5 @@
 import type { EpubPublication } from "../../../containers/epub/EpubPublication.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { IEpubLocatorContext, IEpubReaderDocument } from "../../contracts.ts";
 import {
 	EpubFormatAdapterError,
@@ -16,7 +17,9 @@ export async function fetchPublicationNavigation(
 ): Promise<EpubPublicationNavigation> {
 	const navigation = await publication.fetchNavigationDocument();
 	const targets = new NavigationTargetResolver(navigation.getUrl(), locatorContext, readerDocuments);
+	const start = performance.now();
 	const collections = parseCollections(navigation.getType(), navigation.getDocument(), targets);
+	await restAfterLongWork(start);
 	return new EpubPublicationNavigation(collections, getSpineElementIndex(publication.getOpfDocument()));
 }
 

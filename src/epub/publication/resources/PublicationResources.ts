@@ -4,6 +4,7 @@ import type { IResourceProvider } from "../../../core/io/resource.ts";
 import type { IPublicationResources } from "../../contracts.ts";
 import { DrawingCheckingResourceProvider } from "../../documents/resources/DrawingCheckingResourceProvider.ts";
 import { FontCheckingResourceProvider } from "../../documents/resources/FontCheckingResourceProvider.ts";
+import { PictureCheckingResourceProvider } from "../../documents/resources/PictureCheckingResourceProvider.ts";
 import {
 	acquireCssWorker,
 	allocateCssWorkerChannel,
@@ -20,7 +21,8 @@ export class PublicationResources implements IPublicationResources {
 	readonly #workerChannel: Promise<ICssWorkerChannelRef>;
 
 	constructor(publication: EpubPublication) {
-		const provider = new DrawingCheckingResourceProvider(publication.getEpubResourceProvider());
+		const pictures = new PictureCheckingResourceProvider(publication.getEpubResourceProvider());
+		const provider = new DrawingCheckingResourceProvider(pictures);
 		this.#resourceProvider = new FontCheckingResourceProvider(provider);
 		this.#contentDocumentCache = new ContentDocumentCache(this.#resourceProvider);
 		this.#resourceCacheHost = new ResourceCacheHost(provider);

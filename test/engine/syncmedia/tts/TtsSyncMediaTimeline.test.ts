@@ -33,8 +33,13 @@ describe("What is read aloud", () => {
 		["pictures by their text", [image("Cat"), image(" "), "a"], ["Cat", "a"]],
 		[
 			"a picture with its description, and that only once",
-			[image("Cat", { "aria-describedby": "d" }), "a", { attributes: { id: "d" }, children: ["Fig.", "1 "] }],
-			["Cat Fig. 1", "a"],
+			[
+				image("Cat", { "aria-describedby": "d" }),
+				image("Dog", { "aria-describedby": "d" }),
+				"a",
+				{ attributes: { id: "d" }, children: ["Fig.", "1 "] },
+			],
+			["Cat Fig. 1", "Dog", "a"],
 		],
 		["words without their readings", ["山{やま. }路{じ}. {x}次{つぎ}"], ["山路.", "次"]],
 		[
@@ -49,6 +54,12 @@ describe("What is read aloud", () => {
 		],
 	])("are %s", async (_, blocks, expected) => {
 		expect((await readAloud(blocks)).map(({ text }) => text.value)).toEqual(expected);
+	});
+
+	it("are as many as a novel has, and no more", async () => {
+		const sentences = await readAloud(["A. ".repeat(200_000)]);
+		expect(sentences.length).toBeLessThan(51_000);
+		expect(sentences.reduce((length, { text }) => length + text.value.length + 1, 0)).toBe(600_000);
 	});
 
 	it("knows its place, its language and the edits", async () => {

@@ -76,6 +76,14 @@ describe("what sticks out of a page", () => {
 		expect(fixer.isMitigated()).toBe(isMitigated);
 	});
 
+	it("is brought back in a few steps, however many elements it stands in", async () => {
+		const page = await showPage(`<p id="x">${`${"<b>".repeat(50)}a${"</b>".repeat(50)}`.repeat(60)}</p>`);
+		// Each step may cost a layout.
+		const steps = Array.from(runInRounds([page.documentElement], [new HorizontalOverflowFixer()])).length;
+		expect(steps).toBeLessThan(200);
+		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
+	});
+
 	it("is left alone where it is a pixel, or somebody scrolls or cuts it", async () => {
 		const markup =
 			'<div style="width: 301px">a</div><div style="overflow: auto"><div style="width: 450px">a</div></div>';

@@ -25,6 +25,7 @@ import {
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
+import { PictureCheckingResourceProvider } from "../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
 
 beforeAll(() => {
 	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -178,6 +179,44 @@ describe("a drawing", () => {
 		const inUtf16 = Array.from(hostile, (character) => `${escape(character)}%00`).join("");
 		expect(limitDrawingUrl(`data:image/svg+xml,%FF%FE${inUtf16}`)).toBe("data:image/svg+xml,");
 	});
+});
+
+it("a picture that no browser has the memory for is left out, wherever it stands", async () => {
+	const createHead = (side: number) => {
+		const bytes = Uint8Array.from("\x89PNG\r\n\x1a\n\0\0\0\rIHDR        ", (character) =>
+			character.charCodeAt(0),
+		);
+		const view = new DataView(bytes.buffer);
+		view.setUint32(16, side);
+		view.setUint32(20, side);
+		return bytes;
+	};
+	const isKept = async (side: number) => {
+		const head = createHead(side);
+		const metadata = { url: "a.mp3", mediaType: "audio/mpeg" };
+		const provider = { fetch: async () => new Uint8ArrayResourceResponse(metadata, [head]) };
+		const checking = new PictureCheckingResourceProvider(provider as unknown as IResourceProvider);
+		const response = await checking.fetch("a.mp3", { accept: ["image/*"] });
+		const base64 = btoa(String.fromCharCode(...head)).replace(/.{9}/g, "$& ");
+		const urls = [
+			`data:image/png;base64,${base64}`,
+			`data:image/x,${Array.from(head, (byte) => `%${byte.toString(16).padStart(2, "0")}`).join("")}`,
+		];
+		const drawings = urls.flatMap((url) => [
+			svg(`<image href="${url}"/>`),
+			svg(`<image href="${url.replace("data", "&#100;ata")}"/>`),
+		]);
+		return [
+			await response.asUint8Array().then(
+				() => true,
+				() => false,
+			),
+			...urls.map((url) => limitDrawingUrl(url) === url),
+			...drawings.map((drawing) => limitDrawingMarkup(drawing) === drawing),
+		];
+	};
+	expect(new Set(await isKept(8000))).toEqual(new Set([true]));
+	expect(new Set(await isKept(9000))).toEqual(new Set([false]));
 });
 
 it("cells reach no further than their table", async () => {

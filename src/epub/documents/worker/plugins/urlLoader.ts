@@ -1,4 +1,5 @@
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
+import { holdsHugePicture } from "../../preparation/countPixels.ts";
 import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
 import type { CssDeclarationBlock } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls, writeUrl } from "../cssValues.ts";
@@ -86,9 +87,11 @@ async function replaceUrls(blocks: readonly PlacedBlock[], load: LoadUrl): Promi
 	await Promise.all(edits);
 }
 
-/** Part of the document itself, or complete already. A drawing that can cost much is looked through by the page. */
+/** Part of the document itself, or complete already. A picture that can cost much is looked through by the page. */
 function isLocal(url: string): boolean {
-	return isData(url) ? isHarmlessDrawing(readDrawingUrl(url) ?? "") : /^\s*(?:#|$)/.test(url);
+	return isData(url)
+		? isHarmlessDrawing(readDrawingUrl(url) ?? "") && !holdsHugePicture(url)
+		: /^\s*(?:#|$)/.test(url);
 }
 
 function isData(url: string): boolean {
