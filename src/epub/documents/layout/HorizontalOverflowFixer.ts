@@ -2,6 +2,7 @@ import {
 	boxOf,
 	clientHeightOf,
 	clientWidthOf,
+	findAll,
 	isElement,
 	isHtmlElement,
 	offsetWidthOf,
@@ -23,6 +24,8 @@ const smallestFontSize = 0.7;
 /** Of the width of a block. */
 const maxIndent = 0.5;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
+/** WebKit needs it between rubies, and takes seconds for a line of thousands. */
+const brokenAnywhere = { ...brokenWords, "line-break": "anywhere" };
 
 interface Bounds {
 	left: number;
@@ -133,17 +136,20 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	*#breakLines(element: HTMLElement): Rounds<boolean> {
 		const { whiteSpace } = computedStyleOf(element);
 		const keepsLines = whiteSpace === "pre" || whiteSpace === "nowrap";
-		yield;
-		const restore = tryImportant(element, {
-			...brokenWords,
-			...(keepsLines ? { "white-space": whiteSpace === "pre" ? "pre-wrap" : "normal" } : {}),
-		});
-		yield;
-		if (scrollWidthOf(element) <= clientWidthOf(element)) {
-			return true;
+		const hasRubies = findAll(element, "ruby").length > 0;
+		for (const breaks of hasRubies ? [brokenWords, brokenAnywhere] : [brokenWords]) {
+			yield;
+			const restore = tryImportant(element, {
+				...breaks,
+				...(keepsLines ? { "white-space": whiteSpace === "pre" ? "pre-wrap" : "normal" } : {}),
+			});
+			yield;
+			if (scrollWidthOf(element) <= clientWidthOf(element)) {
+				return true;
+			}
+			yield;
+			restore();
 		}
-		yield;
-		restore();
 		return false;
 	}
 

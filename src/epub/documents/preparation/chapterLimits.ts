@@ -20,6 +20,10 @@ export const chapterLimits = {
 	dashes: 1_500_000,
 	/** In bytes, for all pictures of a chapter that show the same one. Each is drawn anew. */
 	copiedDrawing: 30_000_000,
+	/** In bytes, for all pictures that repeat others. WebKit takes up to a tenth of a second for a million. */
+	drawingsOnPage: 4_000_000,
+	/** In bytes, for all elements that styles give the same one. */
+	drawingsInStyles: 8_000_000,
 	/** In letters, for each drawing. */
 	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */
@@ -85,6 +89,8 @@ export const chapterLimits = {
 	/** Up to 20 milliseconds each. */
 	frames: 50,
 	framesInFrame: 5,
+	/** Readings and all others. A whole sentence has some dozens. */
+	elementsInRuby: 500,
 	/** Accents and vowel signs on one letter. */
 	marksInARow: 40,
 } as const;

@@ -7,6 +7,7 @@ import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
+import { drawingSizeAttribute } from "./limitDrawingsOnPage.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 
 /** More take too long without a rest. Few chapters have as many. */
@@ -47,7 +48,7 @@ async function loadImageSource(
 		return;
 	}
 	try {
-		const url = await findImageUrl(document, imgSource, drawings, inline, allowRemote);
+		const url = await findImageUrl(document, element, imgSource, drawings, inline, allowRemote);
 		if (url) {
 			setImageUrl(entry, url);
 		}
@@ -58,6 +59,7 @@ async function loadImageSource(
 
 async function findImageUrl(
 	document: IProcessedDocument,
+	element: Element,
 	{ isDataUrl, src, type }: MediaSourceRecord,
 	/** The bytes of each, with all its copies so far. */
 	drawings: Map<string, number>,
@@ -66,6 +68,7 @@ async function findImageUrl(
 ): Promise<string | null> {
 	if (isDataUrl) {
 		if (type === MediaType.IMAGE_SVG) {
+			setAttribute(element, drawingSizeAttribute, String(src.length));
 			return limitDrawingUrl(src);
 		}
 		return type?.startsWith("image/") ? src : null;
@@ -85,7 +88,9 @@ async function findImageUrl(
 		.getResourceCacheClient()
 		.fetchBrowserNativeUrl(url, accept, inline);
 	if (metadata.mediaType === MediaType.IMAGE_SVG) {
-		drawings.set(url.href, (drawings.get(url.href) ?? 0) + (metadata.size ?? 0));
+		const { size = 0 } = metadata;
+		setAttribute(element, drawingSizeAttribute, String(size));
+		drawings.set(url.href, (drawings.get(url.href) ?? 0) + size);
 	}
 	return (drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing ? null : data;
 }
