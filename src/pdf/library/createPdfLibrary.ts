@@ -1,3 +1,4 @@
+import "./limitPaths.ts";
 import "./streamIteration.ts";
 import { getDocument, PDFDataRangeTransport, PDFWorker, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { LibraryFileKind } from "./fetchLibraryFile.ts";

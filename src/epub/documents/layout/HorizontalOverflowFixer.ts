@@ -2,6 +2,7 @@ import {
 	boxOf,
 	clientHeightOf,
 	clientWidthOf,
+	findAll,
 	isElement,
 	isHtmlElement,
 	offsetWidthOf,
@@ -32,6 +33,8 @@ const smallestLabel = 8;
 /** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
 const mostTries = 4;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
+/** WebKit needs it between rubies, and takes seconds for a line of thousands. */
+const brokenAnywhere = { ...brokenWords, "line-break": "anywhere" };
 
 interface Bounds {
 	left: number;
@@ -150,17 +153,20 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	*#breakLines(element: HTMLElement): Rounds<boolean> {
 		const { whiteSpace } = computedStyleOf(element);
 		const keepsLines = whiteSpace === "pre" || whiteSpace === "nowrap";
-		yield;
-		const restore = tryImportant(element, {
-			...brokenWords,
-			...(keepsLines ? { "white-space": whiteSpace === "pre" ? "pre-wrap" : "normal" } : {}),
-		});
-		yield;
-		if (scrollWidthOf(element) <= clientWidthOf(element)) {
-			return true;
+		const hasRubies = findAll(element, "ruby").length > 0;
+		for (const breaks of hasRubies ? [brokenWords, brokenAnywhere] : [brokenWords]) {
+			yield;
+			const restore = tryImportant(element, {
+				...breaks,
+				...(keepsLines ? { "white-space": whiteSpace === "pre" ? "pre-wrap" : "normal" } : {}),
+			});
+			yield;
+			if (scrollWidthOf(element) <= clientWidthOf(element)) {
+				return true;
+			}
+			yield;
+			restore();
 		}
-		yield;
-		restore();
 		return false;
 	}
 

@@ -14,7 +14,7 @@ import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 
 /** Changes one aspect of a document. Every operation may be missing; an object serves one document. */
 export interface IDocumentProcessor {
-	init?(document: Document, recorder: DomMutationRecorder): void;
+	init?(document: Document, recorder: DomMutationRecorder): StepwiseWork<void> | void;
 	enterElement?(element: Element, localName: string, recorder: DomMutationRecorder, document: Document): void;
 	/** Also called for elements that were removed when they were entered. */
 	leaveElement?(element: Element, localName: string, recorder: DomMutationRecorder, document: Document): void;
@@ -40,7 +40,12 @@ export class ContentDocumentTransformer {
 	): Promise<DomMutationRecorder> {
 		const root = rootOf(document);
 		for (const processor of this.#processors) {
-			processor.init?.(document, recorder);
+			const work = processor.init?.(document, recorder);
+			if (work && mayRest) {
+				await finishUrgentWork(work);
+			} else if (work) {
+				finishWork(work);
+			}
 		}
 		if (root && this.#processors.some(({ enterElement, leaveElement }) => enterElement || leaveElement)) {
 			const walk = this.#visit(root, recorder, document);

@@ -1,4 +1,5 @@
 import { findAll, findAllInDocument, removeAttribute } from "../../../core/dom/documentMembers.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { chapterLimits } from "./chapterLimits.ts";
@@ -11,8 +12,8 @@ export class DrawingLimitProcessor implements IDocumentProcessor {
 	#painted: PaintedContent = { elements: 0, lines: 0 };
 	#filters: readonly Element[] = [];
 
-	init(document: Document): void {
-		this.#painted = limitDrawings(document).painted;
+	*init(document: Document): StepwiseWork<void> {
+		this.#painted = (yield* limitDrawings(document)).painted;
 		this.#filters = findAllInDocument(document, "filter");
 	}
 

@@ -8,6 +8,7 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type {
 	IEpubReaderDocument,
@@ -52,8 +53,12 @@ export function buildSvgProcessedDocument(
 	return withPreparationTools(readerDocument, context, publicationResources, held, async (tools) => {
 		const { source, resources, job } = tools;
 		// Positions count from the body of the page, so it must have its shape before anything changes.
+		const start = performance.now();
 		const sourceDocument = createPage(source);
+		await restAfterLongWork(start);
+		const startOfCopy = performance.now();
 		const document = cloneDocument(sourceDocument);
+		await restAfterLongWork(startOfCopy);
 		const body = contentRootOf(document);
 		const svgRoot = body && firstElementChildOf(body);
 		if (!svgRoot) {

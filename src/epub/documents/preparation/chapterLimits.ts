@@ -24,6 +24,10 @@ export const chapterLimits = {
 	pixels: 2 ** 26,
 	/** Decoded while the page waits. Those of cameras take seconds. */
 	pixelsAtOnce: 2 ** 23,
+	/** In bytes, for all pictures that repeat others. WebKit takes up to a tenth of a second for a million. */
+	drawingsOnPage: 4_000_000,
+	/** In bytes, for all elements that styles give the same one. */
+	drawingsInStyles: 8_000_000,
 	/** In letters, for each drawing. */
 	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */
@@ -89,6 +93,8 @@ export const chapterLimits = {
 	/** Up to 20 milliseconds each. */
 	frames: 50,
 	framesInFrame: 5,
+	/** Readings and all others. A whole sentence has some dozens. */
+	elementsInRuby: 500,
 	/** Accents and vowel signs on one letter. */
 	marksInARow: 40,
 } as const;

@@ -9,6 +9,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { limitComments } from "../../../core/xml/limitComments.ts";
+import { finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
 import { holdsHugePicture } from "./countPixels.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
@@ -19,6 +20,11 @@ const declaration = /^<\?xml\s.*?\?>/s;
 
 /** For a drawing in a file of its own. */
 export function limitDrawingMarkup(original: string): string {
+	return finishWork(limitDrawingFile(original));
+}
+
+/** The same in steps. */
+export function* limitDrawingFile(original: string): StepwiseWork<string> {
 	const markup = limitComments(original);
 	if (isHarmlessDrawing(markup)) {
 		return markup;
@@ -27,8 +33,11 @@ export function limitDrawingMarkup(original: string): string {
 		return "";
 	}
 	const drawing = new DOMParser().parseFromString(markup, MediaType.IMAGE_SVG);
+	yield;
 	const hasLessData = limitNestedData(drawing);
-	return limitDrawings(drawing, true).isChanged || hasLessData
+	const { isChanged } = yield* limitDrawings(drawing, true);
+	yield;
+	return isChanged || hasLessData
 		? new XMLSerializer().serializeToString(drawing).replace(declaration, "")
 		: markup;
 }

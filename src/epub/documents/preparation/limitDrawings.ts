@@ -11,6 +11,7 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { fragmentOf } from "./fragmentOf.ts";
@@ -36,20 +37,20 @@ export interface LimitedDrawings {
  * Takes out of drawings what would keep a browser busy for long, and leaves the rest. `isFile` stands for a picture, whose
  * styles nobody else looks through.
  */
-export function limitDrawings(document: Document, isFile = false): LimitedDrawings {
+export function* limitDrawings(document: Document, isFile = false): StepwiseWork<LimitedDrawings> {
 	const elements = Document.prototype.getElementsByTagName.call(document, "*").length;
 	if (findAllInDocument(document, "svg").length === 0) {
 		return { painted: { elements, lines: 0 }, isChanged: false };
 	}
 	const hasLostCopies = limitCopies(document);
-	const lines = limitLines(document);
+	const lines = yield* limitLines(document);
 	const painted = { elements, lines: lines.length };
 	const texts = findAllInDocument(document, "text, tspan, textPath");
 	const changes = [
 		lines.isChanged,
 		limitPaint(document, painted, isFile),
 		limitGradients(document),
-		limitTexts(document),
+		yield* limitTexts(document),
 		limitCostOf(texts, /^(?:x|y|dx|dy|rotate)$/, chapterLimits.placedLetters, countOthers),
 		limitCostOf(texts, /^href$/, chapterLimits.linesUnderText, createLineReader(document)),
 	];
@@ -63,10 +64,11 @@ export function limitDrawings(document: Document, isFile = false): LimitedDrawin
 }
 
 /** Hides texts that follow on so many others: a browser places all letters of a drawing at once. */
-function limitTexts(document: Document): boolean {
+function* limitTexts(document: Document): StepwiseWork<boolean> {
 	const lengths = new Map<Element, number>();
 	let isChanged = false;
 	for (const text of findAllInDocument(document, "text")) {
+		yield;
 		const drawing = findDrawing(text);
 		const isFitted = hasAttribute(text, "textLength") || findAll(text, fittedText).length > 0;
 		const length =

@@ -2,11 +2,23 @@ import { findAllInDocument, isHtmlElement, removeNode } from "../../../core/dom/
 import { Logger } from "../../../core/logging/Logger.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
+/**
+ * Each line gets a box for all elements around it, and books go no deeper than 25. WebKit looks at all rubies of a line for
+ * each.
+ */
+const costlyElements = `${Array(30).fill("*").join(" ")}, ruby`;
+const costOfSuch = 20;
+
 /** Nothing cuts such a page into smaller ones, so a browser lays it out in one go. Drawings have limits of their own. */
 export function limitFixedPage(document: Document): void {
+	const costly = new Set(findAllInDocument(document, costlyElements));
+	let room: number = chapterLimits.elementsOnFixedPage;
 	const surplus = findAllInDocument(document, "*")
 		.filter(isHtmlElement)
-		.slice(chapterLimits.elementsOnFixedPage);
+		.filter((element) => {
+			room -= costly.has(element) ? costOfSuch : 1;
+			return room < 0;
+		});
 	if (surplus.length > 0) {
 		Logger.logWarning("A fixed page has too many elements: it ends before them");
 		surplus.forEach(removeNode);

@@ -7,6 +7,7 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { DrawingCounter } from "./DrawingCounter.ts";
 
@@ -27,7 +28,7 @@ export interface LimitedLines {
 }
 
 /** Takes out lines that cross a drawing without end. */
-export function limitLines(document: Document): LimitedLines {
+export function* limitLines(document: Document): StepwiseWork<LimitedLines> {
 	const shapes = findAllInDocument(document, "circle, ellipse, line, path, polygon, polyline, rect, text");
 	if (shapes.length === 0) {
 		return { length: 0, isChanged: false };
@@ -38,6 +39,7 @@ export function limitLines(document: Document): LimitedLines {
 	let crossings = 0;
 	let isChanged = false;
 	for (const shape of shapes) {
+		yield;
 		const { times, unit } = counter.count(shape);
 		const outline = measureOutline(shape, measureLine) ?? (4 * times) / unit;
 		if (crossings + outline * unit <= chapterLimits.crossings) {

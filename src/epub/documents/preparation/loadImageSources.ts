@@ -8,6 +8,7 @@ import { chapterLimits } from "./chapterLimits.ts";
 import { countPixels } from "./countPixels.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
+import { drawingSizeAttribute } from "./limitDrawingsOnPage.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 
 /** More take too long without a rest. Few chapters have as many. */
@@ -48,7 +49,7 @@ async function loadImageSource(
 		return;
 	}
 	try {
-		const { url, pixels = 0 } = await findImage(document, imgSource, drawings, inline, allowRemote);
+		const { url, pixels = 0 } = await findImage(document, element, imgSource, drawings, inline, allowRemote);
 		if (url && pixels <= chapterLimits.pixels) {
 			if (pixels > chapterLimits.pixelsAtOnce) {
 				setAttribute(element, "decoding", "async");
@@ -62,6 +63,7 @@ async function loadImageSource(
 
 async function findImage(
 	document: IProcessedDocument,
+	element: Element,
 	{ isDataUrl, src, type }: MediaSourceRecord,
 	/** The bytes of each, with all its copies so far. */
 	drawings: Map<string, number>,
@@ -70,6 +72,7 @@ async function findImage(
 ): Promise<{ url: string | null; pixels?: number | undefined }> {
 	if (isDataUrl) {
 		if (type === MediaType.IMAGE_SVG) {
+			setAttribute(element, drawingSizeAttribute, String(src.length));
 			return { url: limitDrawingUrl(src) };
 		}
 		return type?.startsWith("image/") ? { url: src, pixels: countPixels(src) } : { url: null };
@@ -89,7 +92,9 @@ async function findImage(
 		.getResourceCacheClient()
 		.fetchBrowserNativeUrl(url, accept, inline);
 	if (metadata.mediaType === MediaType.IMAGE_SVG) {
-		drawings.set(url.href, (drawings.get(url.href) ?? 0) + (metadata.size ?? 0));
+		const { size = 0 } = metadata;
+		setAttribute(element, drawingSizeAttribute, String(size));
+		drawings.set(url.href, (drawings.get(url.href) ?? 0) + size);
 	}
 	const isTooMuch = (drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing;
 	return { url: isTooMuch ? null : data, pixels: metadata.pixels };

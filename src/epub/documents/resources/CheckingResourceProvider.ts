@@ -45,7 +45,7 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 
 	protected abstract isChecked(metadata: IResourceMetadata, options?: IResourceRequestOptions): boolean;
 	/** Gives the bytes to hand on, or throws. May add to the metadata. */
-	protected abstract check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array;
+	protected abstract check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array | Promise<Uint8Array>;
 
 	/** The whole resource is read before the first byte is handed on. */
 	#createCheckedResponse(response: IResourceResponse): IResourceResponse {
@@ -59,7 +59,7 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 					return;
 				}
 				const checkStart = performance.now();
-				const checked = check(bytes);
+				const checked = await check(bytes);
 				await restAfterLongWork(checkStart);
 				if (!isCancelled) {
 					controller.enqueue(checked);

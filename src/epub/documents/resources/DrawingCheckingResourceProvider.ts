@@ -3,7 +3,8 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { limitDrawingMarkup } from "../preparation/limitDrawingMarkup.ts";
+import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
+import { limitDrawingFile } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 const oldDeclaration = /^<\?xml[^>]+encoding\s*=\s*["'](iso-8859-\d+|windows-125\d)[^>]*>/i;
@@ -22,9 +23,9 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		return mediaType === MediaType.IMAGE_SVG;
 	}
 
-	protected override check(bytes: Uint8Array): Uint8Array {
+	protected override async check(bytes: Uint8Array): Promise<Uint8Array> {
 		const text = BomAwareTextDecoder.getInstance().decode(bytes);
-		const limited = limitDrawingMarkup(decodeOldEncoding(bytes, text) ?? text);
+		const limited = await finishUrgentWork(limitDrawingFile(decodeOldEncoding(bytes, text) ?? text));
 		return limited === text ? bytes : new TextEncoder().encode(limited);
 	}
 

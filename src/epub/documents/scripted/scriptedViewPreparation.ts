@@ -4,6 +4,7 @@ import type { EpubPublicationStorage } from "../EpubPublicationStorage.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
 import { IframeRuntimeInjector, injectIframeRuntime } from "./iframeRuntimeInjector.ts";
+import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { ScriptedDocumentView } from "./ScriptedDocumentView.ts";
 import {
 	ScriptedContentSecurityPolicyProcessor,
@@ -42,6 +43,7 @@ export async function prepareScriptedDocumentView(
 			new ScriptedContentSecurityPolicyProcessor(options.remoteResourcesScriptedDocumentsOptions),
 		]),
 	]);
+	await limitLoadedDrawings(processedDocument, isReflowable);
 	processedDocument.applyInlineStyles();
 	return new ScriptedDocumentView({
 		processedDocument,

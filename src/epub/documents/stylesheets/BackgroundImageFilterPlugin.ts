@@ -1,3 +1,4 @@
+import { findAllInDocument } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { IContentDocument } from "../../../core/publication/IPublication.ts";
@@ -12,7 +13,7 @@ import {
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type { IStylesheetPluginDescriptor } from "./stylesheetPluginTypes.ts";
 
-/** Tells the worker which rules apply to the document, so that it loads no background image in vain. */
+/** Tells the worker how often rules apply to the document, so that it loads no background image in vain. */
 export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorkerRequestHandler {
 	readonly #contentDocument: IContentDocument;
 	readonly #document: Document;
@@ -39,7 +40,7 @@ export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorke
 		return {
 			type: CssWorkerMessageType.SELECTOR_MATCHES,
 			channelId: this.#channel.channelId,
-			selectorsEnabled: selectors.map((selector) => this.#matchesAny(selector)),
+			counts: selectors.map((selector) => this.#count(selector)),
 		};
 	}
 
@@ -48,12 +49,12 @@ export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorke
 		this.#channel = null;
 	}
 
-	#matchesAny(selector: string): boolean {
+	#count(selector: string): number {
 		try {
-			return Document.prototype.querySelector.call(this.#document, selector) !== null;
+			return findAllInDocument(this.#document, selector).length;
 		} catch {
 			Logger.logWarning(`Invalid CSS selector found for document: ${this.#contentDocument.getContentUrl()}`);
-			return false;
+			return 0;
 		}
 	}
 }

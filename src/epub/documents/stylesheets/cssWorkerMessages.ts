@@ -108,6 +108,8 @@ export interface ResolvedUrlMessage extends Message<"RESOLVED_URL"> {
 	accepted: boolean;
 	/** The web view can load the URL itself. */
 	supportedByBrowser: boolean;
+	/** In bytes; 0 for what is no drawing. */
+	drawingSize: number;
 }
 
 export interface TextResourceMessage extends Message<"TEXT_RESOURCE"> {
@@ -121,5 +123,6 @@ export interface BytesResourceMessage extends Message<"BYTES_RESOURCE"> {
 }
 
 export interface SelectorMatchesMessage extends Message<"SELECTOR_MATCHES"> {
-	selectorsEnabled: boolean[];
+	/** Of elements in the document. */
+	counts: number[];
 }

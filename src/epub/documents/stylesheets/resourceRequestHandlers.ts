@@ -3,6 +3,7 @@ import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { limitDrawingUrl } from "../preparation/limitDrawingMarkup.ts";
+import { measureDrawingFile } from "../resources/measureDrawingFile.ts";
 import type { ICssWorkerRequestHandler } from "./CssWorkerRequestRouter.ts";
 import {
 	type BrowserUrlMessage,
@@ -76,6 +77,7 @@ export class WorkerResourceRequestHandler implements ICssWorkerRequestHandler {
 					url: limitDrawingUrl(url.toString()),
 					accepted: this.#provider.acceptsUrl(url),
 					supportedByBrowser: this.#provider.isUrlSupportedByBrowser(url),
+					drawingSize: await measureDrawingFile(this.#provider, url),
 				};
 			}
 			default:

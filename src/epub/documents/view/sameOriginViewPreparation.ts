@@ -6,6 +6,7 @@ import {
 import { ContentSecurityPolicyProcessor } from "../preparation/ContentSecurityPolicyProcessor.ts";
 import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { limitDrawingsOnPage } from "../preparation/limitDrawingsOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
 import { showsText } from "../preparation/showsText.ts";
 import { BackgroundImageFilterPlugin } from "../stylesheets/BackgroundImageFilterPlugin.ts";
@@ -74,6 +75,9 @@ export async function prepareSameOriginDocumentView(
 		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, false, allowRemote),
 	]);
+	if (!reflowable) {
+		limitDrawingsOnPage(processedDocument.getRootElement());
+	}
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();
 	return new SameOriginDocumentView(

@@ -76,8 +76,8 @@ export class DocumentResources {
 			: this.#fetchCheckedFontUrl(url);
 	}
 
-	/** Whether each selector finds an element in the document. `channelId` is the asking plugin's own. */
-	async matchSelectors(channelId: number, selectors: string[]): Promise<boolean[] | null> {
+	/** How many elements of the document each selector finds. `channelId` is the asking plugin's own. */
+	async countMatches(channelId: number, selectors: string[]): Promise<number[] | null> {
 		const message: MatchSelectorsMessage = {
 			type: CssWorkerMessageType.MATCH_SELECTORS,
 			channelId,
@@ -87,7 +87,7 @@ export class DocumentResources {
 			const answer = await this.#inTime(
 				this.#channel.sendRequest(message) as Promise<SelectorMatchesMessage>,
 			);
-			return answer?.selectorsEnabled ?? null;
+			return answer?.counts ?? null;
 		} catch (error) {
 			logChannelFailure(error);
 			return null;

@@ -56,6 +56,9 @@ const wordEnd =
  * that is cut from it, so the less there is of it, the better.
  */
 const wholeShare = 1 / 3;
+/** Each line gets a box for all elements around it, so texts in many of them come in shorter bits. */
+const usualDepth = 20;
+const depthOfDoubleCost = 8;
 
 /**
  * The far part of a long chapter. An old phone needs seconds to lay a whole novel out, and the reader wants to see its
@@ -228,13 +231,17 @@ export class DeferredContent implements IReflowContinuation {
 				}
 			}
 			const lengthBefore = this.#length;
+			const weight = weighDepth(block.node);
+			if (weight > 1) {
+				room = Math.min(room, this.#stretchLength);
+			}
 			this.#length -= block.length;
-			const element = this.#fill(block, indivisible ? Number.POSITIVE_INFINITY : room);
+			const element = this.#fill(block, indivisible ? Number.POSITIVE_INFINITY : room / weight);
 			if (element) {
 				elements.add(element);
 			}
 			const next = this.#blocks[this.#blocks.length - 1];
-			room = next && isBegun(next) ? 0 : room - (lengthBefore - this.#length);
+			room = next && isBegun(next) ? 0 : room - (lengthBefore - this.#length) * weight;
 		}
 		return [...elements];
 	}
@@ -316,6 +323,14 @@ function createHidingStyle(document: Document): Element {
 /** Whether a part of the text is laid out. */
 function isBegun(block: DeferredBlock): boolean {
 	return block.kind === "text" && block.node.data !== "";
+}
+
+function weighDepth(node: Node): number {
+	let depth = 0;
+	for (let parent = parentOf(node); parent; parent = parentOf(parent)) {
+		depth++;
+	}
+	return Math.max(1, (depth - usualDepth) / depthOfDoubleCost);
 }
 
 function findLongestWord(node: Node): number {

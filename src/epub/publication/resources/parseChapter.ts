@@ -16,6 +16,7 @@ import { limitAttributes } from "../../documents/preparation/limitAttributes.ts"
 import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
 import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
 import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
+import { limitRubies } from "../../documents/preparation/limitRubies.ts";
 import { limitTags } from "../../documents/preparation/limitTags.ts";
 
 /** Parses a chapter, without what would stop a browser. */
@@ -44,6 +45,7 @@ export async function parseChapter(text: string, contentDocument: EpubContentDoc
 	}
 	dropEmptyRuns(document);
 	limitFormulas(document);
+	limitRubies(document);
 	if (parked !== limited) {
 		restoreDirections(document);
 	}

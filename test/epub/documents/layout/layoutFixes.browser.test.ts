@@ -30,6 +30,12 @@ describe("what sticks out of a page", () => {
 		["a web address", `<p id="x">https://${"a".repeat(28)}</p>`, "", false],
 		["one in a listing", `<pre id="x">a\nhttps://${"a".repeat(28)}</pre>`, "", true],
 		["lines of code that would", `<pre id="x">${"a b ".repeat(50)}</pre>`, "", false],
+		[
+			"rubies without spaces that would",
+			`<p id="x">${"<ruby>a<rt>b</rt></ruby>".repeat(200)}</p>`,
+			"",
+			false,
+		],
 		["a word behind a wide indent", '<p id="x" style="text-indent: 280px">words</p>', "", false],
 		["a box in the middle", '<div id="x" style="width: 450px; margin: auto">a</div>', "", false],
 		["a box of a fixed width", '<div id="x" style="width: 450px">a</div>', "", false],

@@ -2,6 +2,7 @@ import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { IResourceProvider } from "../../../../src/core/io/resource.ts";
 import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResponses.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import {
 	parkDirections,
 	restoreDirections,
@@ -9,6 +10,7 @@ import {
 import { dropEmptyRuns } from "../../../../src/epub/documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../../../src/epub/documents/preparation/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../src/epub/documents/preparation/ElementPairCounter.ts";
+import type { IProcessedDocument } from "../../../../src/epub/documents/preparation/IProcessedDocument.ts";
 import { limitAttributes } from "../../../../src/epub/documents/preparation/limitAttributes.ts";
 import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
 import { limitCostlyTags } from "../../../../src/epub/documents/preparation/limitCostlyTags.ts";
@@ -17,15 +19,18 @@ import {
 	limitDrawingUrl,
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
+import { limitDrawingsOnPage } from "../../../../src/epub/documents/preparation/limitDrawingsOnPage.ts";
 import { limitFixedPage } from "../../../../src/epub/documents/preparation/limitFixedPage.ts";
 import {
 	limitFormulaMarkup,
 	limitFormulas,
 } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
+import { limitRubies } from "../../../../src/epub/documents/preparation/limitRubies.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 import { PictureCheckingResourceProvider } from "../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
+import { limitLoadedDrawings } from "../../../../src/epub/documents/scripted/limitLoadedDrawings.ts";
 
 beforeAll(() => {
 	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -109,8 +114,8 @@ describe("a drawing", () => {
 	])("loses %s that would take seconds to draw, and nothing else", (_, content) => {
 		const honest = `<g>${circles}<path stroke-dasharray="2 1" d="M0 0H100"/><text x="1 2">ab</text></g>`;
 		const document = parse(`<svg viewBox="0 0 100 100">${honest}${content}</svg>`);
-		expect(limitDrawings(document, true).isChanged).toBe(true);
-		expect(limitDrawings(document, true).isChanged).toBe(false);
+		expect(finishWork(limitDrawings(document, true)).isChanged).toBe(true);
+		expect(finishWork(limitDrawings(document, true)).isChanged).toBe(false);
 		expect(document.querySelector("g")?.outerHTML).toBe(
 			parse(`<svg>${honest}</svg>`).querySelector("g")?.outerHTML,
 		);
@@ -147,7 +152,7 @@ describe("a drawing", () => {
 		],
 		["a plan with shadows", filter + '<g filter="url(#f)"/>'.repeat(150)],
 	])("keeps what exporters write for %s", (_, content) => {
-		expect(limitDrawings(parse(svg(content)), true).isChanged).toBe(false);
+		expect(finishWork(limitDrawings(parse(svg(content)), true)).isChanged).toBe(false);
 	});
 
 	it("in a file is written anew only when something was taken out", async () => {
@@ -217,6 +222,28 @@ it("a picture that no browser has the memory for is left out, wherever it stands
 	};
 	expect(new Set(await isKept(8000))).toEqual(new Set([true]));
 	expect(new Set(await isKept(9000))).toEqual(new Set([false]));
+});
+
+it("a page shows a drawing as often as it can be drawn in a moment", async () => {
+	const markup = [0, 1, 2, 3, 4]
+		.map((index) => `<img alt="${index}" src="data:," data-lumestra-drawing-size="1500000">`)
+		.join("");
+	const findShown = (page: Document, attribute: string) =>
+		Array.from(page.querySelectorAll(`img[${attribute}]`), (image) => image.getAttribute("alt"));
+	const page = parse(markup);
+	limitDrawingsOnPage(page.body);
+	expect(findShown(page, "src")).toEqual(["0", "1", "2"]);
+
+	const scripted = parse(markup.replace(/src=/g, "data-lumestra-image-src="));
+	const media = Array.from(scripted.images, (element) => {
+		const src = "x".repeat(Number(element.getAttribute("data-lumestra-drawing-size")));
+		return { element, imgSource: { isDataUrl: true, src, type: "image/svg+xml" } };
+	});
+	const processedDocument = { getMediaElements: () => media } as unknown as IProcessedDocument;
+	await limitLoadedDrawings(processedDocument, true);
+	expect(findShown(scripted, "data-lumestra-image-src").length).toBe(5);
+	await limitLoadedDrawings(processedDocument, false);
+	expect(findShown(scripted, "data-lumestra-image-src")).toEqual(["0", "1", "2"]);
 });
 
 it("cells reach no further than their table", async () => {
@@ -300,6 +327,10 @@ it("a fixed page ends somewhere, but not its drawings", () => {
 	limitFixedPage(document);
 	expect(document.querySelectorAll("path").length).toBe(30_000);
 	expect(document.body.textContent).toMatch(/^a{19900,20000}$/);
+
+	const deep = parse(`${"<span>".repeat(100)}${"<b>a</b>".repeat(3000)}`);
+	limitFixedPage(deep);
+	expect(deep.querySelectorAll("b").length).toBeLessThan(1000);
 });
 
 it("a letter has no endless row of marks", () => {
@@ -309,6 +340,16 @@ it("a letter has no endless row of marks", () => {
 		dropEndlessMarks(document, markup);
 		expect(document.body.textContent).toBe(`e\u0301 ${"\u0e34".repeat(30)} a${"\u0301".repeat(40)}b`);
 	}
+});
+
+it("a ruby of hundreds of readings becomes plain text, with all rubies in it", () => {
+	const short = "<ruby>a<rt>b</rt></ruby>";
+	const document = parse(`<p>${short.repeat(600)}<ruby>${short.repeat(300)}<rt>c</rt></ruby>${short}</p>`);
+	limitRubies(document);
+	expect(document.querySelectorAll("p > ruby").length).toBe(601);
+	expect(document.querySelector("p > span")?.innerHTML).toBe(
+		`${"<span>a<rt>b</rt></span>".repeat(300)}<rt>c</rt>`,
+	);
 });
 
 it("a chapter with too many players, frames or sources has none", () => {

@@ -17,7 +17,12 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 	return {
 		resolveUrl: async (href: string, baseUrl: string) => {
 			const url = href.startsWith("data:") ? "data:,limited" : new URL(href, baseUrl).href;
-			return { url, accepted: url.startsWith("https://book/"), supportedByBrowser: false };
+			return {
+				url,
+				accepted: url.startsWith("https://book/"),
+				supportedByBrowser: false,
+				drawingSize: url.endsWith("svg") ? 1_500_000 : 0,
+			};
 		},
 		fetchStylesheet: async (url: string) => {
 			const css = await find(url);
@@ -26,8 +31,8 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 		fetchImageUrl: async ({ url }: { url: string }, inline: boolean) =>
 			(await find(url)) && `${inline ? "data:" : "blob:"}${await find(url)}`,
 		fetchFontUrl: async (url: string) => (await find(url)) && `blob:${await find(url)}`,
-		matchSelectors: async (_id: number, selectors: string[]) =>
-			selectors.map((text) => !text.includes("unused")),
+		countMatches: async (_id: number, selectors: string[]) =>
+			selectors.map((text) => (text.includes("unused") ? 0 : text.length)),
 	} as unknown as DocumentResources;
 }
 
@@ -236,6 +241,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a {top: 1px} b {color: red}",
 		],
 		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			":root{--a:Linear-Gradient(red,blue)}a{shape-outside:var(--a);float:left}b{shape-outside:url(a.png) circle()}",
+			":root {--a: Linear-Gradient(red,blue)} a {float: left} b {shape-outside: url(a.png) circle()}",
+		],
+		[
 			"unsupportedReflowDeclarationRemover",
 			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",
@@ -272,8 +283,14 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"backgroundImageFilter",
 			{ jobId: 1 },
-			".unused::before{background:url(a) red}.used:hover{background:url(b)}",
-			'.unused::before {background: url("data:,") red} .used:hover {background: url(b)}',
+			".unused::before{background:url(a) red}.used:hover{background:url(b)}@keyframes unused{to{background:url(a)}}",
+			'.unused::before {background: url("data:,") red} .used:hover {background: url(b)} @keyframes unused { to {background: url(a)} }',
+		],
+		[
+			"backgroundImageFilter",
+			{ jobId: 1 },
+			"h1{background:url(a.svg)}list{list-style:url(a.svg)}.crowded{-webkit-mask:url(a.svg);mask:url(b.png)}",
+			'h1 {background: url(a.svg)} list {list-style: url(a.svg)} .crowded {-webkit-mask: url("data:,");mask: url(b.png)}',
 		],
 		[
 			"customPalette",

@@ -58,6 +58,7 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 		"a long text in elements that stand in lines",
 		`<h1>One</h1><p><i><b>${text(1, 4000)}</b></i></p><p>End</p>`,
 	],
+	["paragraphs deep inside a line", `${"<i>".repeat(60)}a${paragraphs(60)}b${"</i>".repeat(60)}`],
 	["text without paragraphs", Array.from({ length: 300 }, (_, line) => text(line, 12)).join("<br/>")],
 	["no spaces", `<p>${"吾輩は猫である。名前はまだ無い。".repeat(500)}</p>`],
 	["a reversed list", `<ol reversed="">${paragraphs(60).replace(/p>/g, "li>")}</ol>`],
@@ -114,6 +115,7 @@ describe("a chapter that is laid out bit by bit", () => {
 it.each([
 	["table", `<table>${`<tr>${"<td>a</td>".repeat(40)}</tr>`.repeat(800)}</table>`],
 	["grid", `<div style="display: grid">${"<p>a</p>".repeat(32_000)}</div>`],
+	["line around paragraphs", `${"<i>".repeat(100)}${"a<p>b</p>".repeat(3000)}${"</i>".repeat(100)}`],
 ])("lays out a %s bit by bit when it is too long for anything else", async (_, body) => {
 	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
 	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
@@ -123,7 +125,7 @@ it.each([
 	);
 	const root = frame.contentDocument?.documentElement as HTMLElement;
 	content.attachTo(root);
-	content.layOutMore();
+	content.layOutSample();
 	const letters = root.textContent.length;
 	expect(letters).toBeLessThan(2000);
 	content.layOutMore();

@@ -1,38 +1,94 @@
-import type { CssDeclaration, CssStyleRule } from "../cssRules.ts";
+import { urlScheme } from "../../../../core/url/urlScheme.ts";
+import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import type { CssDeclaration, CssDeclarationBlock } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls } from "../cssValues.ts";
+import type { DocumentResources } from "../DocumentResources.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { toQuerySelector } from "../selectors.ts";
 
-/** Books share stylesheets among chapters: most background images belong to other ones. */
+/** Elements with something to see. Chapters can have more, of which a page shows some. */
+const mostOnPage = 2000;
+
+interface PlacedBlock {
+	block: CssDeclarationBlock;
+	baseUrl: string;
+}
+
+/**
+ * Books share stylesheets among chapters: most background images belong to other ones. And a drawing is drawn anew for each
+ * element that it stands behind, so that the costly ones among hundreds of elements have to go.
+ */
 export const backgroundImageFilter: StylesheetPlugin<"backgroundImageFilter"> = async (
 	styles,
 	{ jobId },
 	resources,
 ) => {
-	const rulesBySelector = new Map<string, CssStyleRule[]>();
-	styles.forEachRule((rule) => {
-		if (rule.kind === "style" && rule.declarations.some(hasBackgroundImage)) {
-			const selector = toQuerySelector(rule.selector);
-			const rules = rulesBySelector.get(selector) ?? [];
-			rules.push(rule);
-			rulesBySelector.set(selector, rules);
+	const blocksBySelector = new Map<string, PlacedBlock[]>();
+	const attributes: PlacedBlock[] = [];
+	styles.forEachBlock((block, { baseUrl }) => {
+		const isKeyframe = "kind" in block && block.kind === "keyframe";
+		if (!isKeyframe && block.declarations.some(hasImage)) {
+			const selector = "selector" in block ? toQuerySelector(String(block.selector)) : null;
+			const blocks = selector === null ? attributes : (blocksBySelector.get(selector) ?? []);
+			blocks.push({ block, baseUrl });
+			if (selector !== null) {
+				blocksBySelector.set(selector, blocks);
+			}
 		}
 	});
-	if (rulesBySelector.size === 0) {
-		return;
-	}
-	const matches = await resources.matchSelectors(jobId, [...rulesBySelector.keys()]);
-	for (const [index, rules] of [...rulesBySelector.values()].entries()) {
-		if (matches?.[index] === false) {
-			for (const declaration of rules
-				.flatMap(({ declarations }) => declarations)
-				.filter(hasBackgroundImage)) {
-				declaration.value = editUrls(declaration.value, () => emptyUrl);
+	const counts =
+		blocksBySelector.size > 0 ? await resources.countMatches(jobId, [...blocksBySelector.keys()]) : null;
+	const budget = new DrawingBudget(resources);
+	for (const [index, blocks] of [...blocksBySelector.values(), attributes].entries()) {
+		const count = Math.min(counts?.[index] ?? 1, mostOnPage);
+		for (const { block, baseUrl } of blocks) {
+			for (const declaration of block.declarations.filter(hasImage)) {
+				const isWanted =
+					count > 0 ? await budget.admits(declaration, baseUrl, count) : !isBackground(declaration);
+				if (!isWanted) {
+					declaration.value = editUrls(declaration.value, () => emptyUrl);
+				}
 			}
 		}
 	}
 };
 
-function hasBackgroundImage({ name, value }: CssDeclaration): boolean {
-	return (name === "background" || name === "background-image") && findUrls(value).length > 0;
+/** Each drawing may be as large as it likes once. */
+class DrawingBudget {
+	readonly #resources: DocumentResources;
+	readonly #shown = new Set<string>();
+	#room: number = chapterLimits.drawingsInStyles;
+
+	constructor(resources: DocumentResources) {
+		this.#resources = resources;
+	}
+
+	async admits({ value }: CssDeclaration, baseUrl: string, count: number): Promise<boolean> {
+		let size = 0;
+		for (const url of findUrls(value)) {
+			const copies = this.#shown.has(url) ? count : count - 1;
+			this.#shown.add(url);
+			size += copies > 0 ? copies * (await this.#measure(url, baseUrl)) : 0;
+		}
+		this.#room -= size;
+		return size === 0 || this.#room >= 0;
+	}
+
+	async #measure(url: string, baseUrl: string): Promise<number> {
+		if (urlScheme(url) === "data") {
+			return /^\s*data:image\/svg/i.test(url) ? url.length : 0;
+		}
+		return /^\s*(?:#|$)/.test(url) ? 0 : ((await this.#resources.resolveUrl(url, baseUrl))?.drawingSize ?? 0);
+	}
+}
+
+function hasImage(declaration: CssDeclaration): boolean {
+	return (
+		/background|mask|image|list-style|content/.test(declaration.name) &&
+		findUrls(declaration.value).length > 0
+	);
+}
+
+function isBackground({ name }: CssDeclaration): boolean {
+	return name === "background" || name === "background-image";
 }

@@ -29,6 +29,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const lines = new ValueMeter(styles, countLines);
 	const anchors = new ValueMeter(styles, (component) => (isAnchor(component) ? 1 : 0));
+	const gradients = new ValueMeter(styles, (component) => (isGradient(component) ? 1 : 0));
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
 	const customNames = new Set<string>();
@@ -52,6 +53,10 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 				return list.measure(value) <= chapterLimits.commasInAnimations;
 			case "anchor-name":
 				return false;
+			case "shape-outside":
+			case "-webkit-shape-outside":
+				// It is as large as its box, and searched for its outline point by point.
+				return gradients.measure(value) === 0;
 			default:
 				if (name.startsWith("grid")) {
 					return isSmallDocument
@@ -122,6 +127,10 @@ function getTextSize(component: CssComponentValue): number {
 
 function isAnchor(component: CssComponentValue): boolean {
 	return component.kind === "function-block" && component.name.startsWith("anchor");
+}
+
+function isGradient(component: CssComponentValue): boolean {
+	return component.kind === "function-block" && component.name.endsWith("gradient");
 }
 
 function isLongSymbol(component: CssComponentValue): boolean {

@@ -1,0 +1,19 @@
+import { containsNode, findAll, findAllInDocument, namespaceOf } from "../../../core/dom/documentMembers.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { renameElement } from "./renameElement.ts";
+
+/** Browsers lay a ruby out in one go, and WebKit looks at all readings before for each. Endless ones become plain text. */
+export function limitRubies(document: Document): void {
+	let last: Element | null = null;
+	for (const ruby of findAllInDocument(document, "ruby")) {
+		if (last && containsNode(last, ruby)) {
+			continue;
+		}
+		last = ruby;
+		if (findAll(ruby, "*").length > chapterLimits.elementsInRuby) {
+			for (const element of [ruby, ...findAll(ruby, "ruby")]) {
+				renameElement(element, document, namespaceOf(element) ?? "", "span");
+			}
+		}
+	}
+}
