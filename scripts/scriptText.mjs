@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { build } from "esbuild";
 import { flatPageTrees } from "./flatPageTrees.mjs";
@@ -21,6 +22,22 @@ export async function bundleScript(entry, minify, options = {}) {
 	return result.outputFiles[0].text;
 }
 
+const nameTable = /^export const (\w+) = \{\n((?:\t(?:\w+: "[^"\n]*",|\/\*\*.*\*\/)\n)+)\} as const;$/gm;
+
+/** A script uses few of the names that a table holds. The bundler writes those of an enum where they are used, and drops the rest. */
+const tablesAsEnums = {
+	name: "tables-as-enums",
+	setup(build) {
+		build.onLoad({ filter: /\.ts$/ }, ({ path }) => ({
+			contents: readFileSync(path, "utf8").replace(
+				nameTable,
+				(_, name, names) => `export enum ${name} {\n${names.replace(/^(\t\w+): /gm, "$1 = ")}}`,
+			),
+			loader: "ts",
+		}));
+	},
+};
+
 const markup = /\]\]>|<!--|<\/script/i;
 
 /**
@@ -31,6 +48,7 @@ export async function bundleEmbeddedScript(entry, minify) {
 	const options = {
 		inject: [join(dirname(entry), "platformGlobals.ts")],
 		legalComments: "none",
+		plugins: [tablesAsEnums],
 		minifyIdentifiers: minify,
 		minifySyntax: minify,
 	};

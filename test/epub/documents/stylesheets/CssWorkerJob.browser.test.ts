@@ -43,6 +43,7 @@ const provider = {
 		return new Uint8ArrayResourceResponse({ url: String(url), mediaType }, [new TextEncoder().encode(file)]);
 	},
 	getBaseUrl: () => new URL("https://book/"),
+	getResourceManifest: () => null,
 	isUrlSupportedByBrowser: () => false,
 } as unknown as IResourceProvider;
 
