@@ -13,6 +13,7 @@ import {
 	setAttribute,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
+import { setImportant } from "../../documents/layout/elementStyles.ts";
 
 export const deferredAttribute = "data-lumestra-deferred";
 export const hiddenValue = "hidden";
@@ -27,6 +28,7 @@ const divisibleElements = new Set([
 export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is. */
 const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea|tr)$/;
+const tableParts = /^t(?:able|body|foot|head)$/;
 
 /** What elements cost beside their text. */
 const lettersInElement = 10;
@@ -90,6 +92,10 @@ export class BlockDeferral {
 		} else if (length <= Math.max(this.#room, this.#longest)) {
 			this.#room -= length;
 		} else if (this.#isDivisible(element, length)) {
+			if (tableParts.test(localNameOf(element)) && isHtmlElement(element)) {
+				// Or else the whole table would be laid out once more to make it so.
+				setImportant(element, { display: "block" });
+			}
 			this.deferBehind(element);
 		} else if (this.#presentElements && !this.#presentElements.has(element)) {
 			this.#room = 0;
