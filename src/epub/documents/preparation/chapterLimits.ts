@@ -7,6 +7,8 @@ export const chapterLimits = {
 	copiesOfGroups: 5000,
 	/** Each needs a `use` of its own. Formulas draw every letter so, in long chapters many thousand. */
 	copiesOfShapes: 20_000,
+	/** WebKit goes through all that wait for their target whenever one goes. */
+	copiesOfNothing: 1000,
 	/** Clips, masks and markers, which can refer to others as well. */
 	paintedThroughReferences: 50_000,
 	/** From one side of a drawing to the other, by all its lines together. */

@@ -33,21 +33,23 @@ export function limitCopies(document: Document): boolean {
 }
 
 function limitUses(copies: readonly Element[], counter: ShapeCounter): number {
+	let ofNothing = 0;
 	let ofGroups = 0;
 	let ofShapes = 0;
 	let dropped = 0;
 	for (const copy of copies) {
 		const count = counter.countCopied(copy);
-		if (count <= elementsOfLetter && ofShapes < chapterLimits.copiesOfShapes) {
+		if (count === 0 && ofNothing < chapterLimits.copiesOfNothing) {
+			ofNothing++;
+		} else if (count > 0 && count <= elementsOfLetter && ofShapes < chapterLimits.copiesOfShapes) {
 			ofShapes++;
 		} else if (count > elementsOfLetter && ofGroups + count <= chapterLimits.copiesOfGroups) {
 			ofGroups += count;
 		} else {
-			dropped++;
-			for (const attribute of Array.from(attributesOf(copy))) {
-				if (attribute.localName === "href") {
-					dropAttribute(copy, attribute);
-				}
+			const links = Array.from(attributesOf(copy)).filter(({ localName }) => localName === "href");
+			dropped += links.length;
+			for (const link of links) {
+				dropAttribute(copy, link);
 			}
 		}
 	}

@@ -66,6 +66,7 @@ describe("a drawing", () => {
 
 	it.each([
 		["copies", `${first}${copied.join("")}<use href="#&#9;u%35"/>`],
+		["copies of nothing", '<use href="#nothing"/>'.repeat(1500)],
 		["copies of itself", '<g id="u0"><use href="#u0"/></g>'],
 		["masks", `${first}${masked.join("")}<rect mask="url(#u5)"/>`],
 		["clips that a stylesheet sets", `${clipped.join("")}<rect class="c5"/>`],
