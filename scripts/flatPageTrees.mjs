@@ -1,12 +1,9 @@
-import { readChanged } from "./readChanged.mjs";
-import { workerChanges } from "./restingDrawings.mjs";
-
 /**
  * To find a page, the PDF library reads every page that stands beside it or before it in the file's tree. Many files
  * have all their pages in one list, and then it would read them whole before the first page shows. The places in a list
  * of nothing but pages are their numbers.
  */
-const changes = [
+export const flatPageTrees = [
 	// The page with a number.
 	[
 		`      for (let last = kids.length - 1; last >= 0; last--) {
@@ -54,7 +51,7 @@ const changes = [
  * A list that is as long as its count of pages may still hold branches, if one of them is empty. The first and the last
  * page are read when a file is opened, so that looking at them costs nothing.
  */
-const listTest = `
+export const listTest = `
 async function isListOfPages(xref, kids, count) {
   if (count !== kids.length) {
     return false;
@@ -64,14 +61,3 @@ async function isListOfPages(xref, kids, count) {
   return ends.every((page) => page instanceof Dict && !page.has("Kids"));
 }
 `;
-
-/** For the bundles that hold the library's worker. */
-export const flatPageTrees = {
-	name: "flat-page-trees",
-	setup(build) {
-		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => ({
-			contents: readChanged(path, [...changes, ...workerChanges]) + listTest,
-			loader: "js",
-		}));
-	},
-};

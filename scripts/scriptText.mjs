@@ -1,8 +1,7 @@
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { build } from "esbuild";
-import { flatPageTrees } from "./flatPageTrees.mjs";
-import { restingDrawings } from "./restingDrawings.mjs";
+import { changedPdfLibrary } from "./changedPdfLibrary.mjs";
 
 export const browserFloor = ["chrome90", "safari15"];
 
@@ -16,7 +15,7 @@ export async function bundleScript(entry, minify, options = {}) {
 		minify,
 		write: false,
 		logLevel: "warning",
-		plugins: [flatPageTrees, restingDrawings],
+		plugins: [changedPdfLibrary],
 		...options,
 	});
 	return result.outputFiles[0].text;

@@ -127,13 +127,11 @@ export class EpubOpfMetadata {
 		let waiting = refinements.filter(isRefinement);
 		for (let level = 0; level < deepestRefinement && waiting.length > 0; level++) {
 			const targets = waiting.map((element) => this.#entriesById.get(getRefinedId(element)));
-			for (const [index, target] of targets.entries()) {
-				const element = waiting[index];
-				if (element && target) {
-					target.refinedBy.push(this.#createRefinement(element));
-				}
-			}
-			waiting = waiting.filter((_, index) => !targets[index]);
+			waiting = waiting.filter((element, index) => {
+				const target = targets[index];
+				target?.refinedBy.push(this.#createRefinement(element));
+				return !target;
+			});
 		}
 	}
 

@@ -2,8 +2,8 @@ import { Logger } from "../logging/Logger.ts";
 import { isDeep } from "./limitDepth.ts";
 
 /**
- * Formats that were never ended are repeated in each paragraph, if their tags differ. The groups hold tags that can be
- * compared: others may go on behind a ">" in quotes.
+ * Formats that were never ended are repeated in each paragraph, if their tags differ. The group is found in tags that
+ * can be compared: others may go on behind a ">" in quotes.
  */
 const formatTag =
 	/<(?:b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\s/>])((?:\s+[\w:-]+=(?:"[^"]*"|'[^']*'|[^\s"'<>]+))*\s*>)?/gi;

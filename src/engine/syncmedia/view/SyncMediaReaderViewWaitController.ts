@@ -41,7 +41,7 @@ export class SyncMediaReaderViewWaitController {
 		this.release();
 	}
 
-	/** Until the next state. */
+	/** Until the next state. Listeners of the view may call it: they hear of a state after this controller. */
 	release(): void {
 		this.#core.setHeld(false);
 	}

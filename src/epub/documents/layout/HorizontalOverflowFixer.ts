@@ -95,7 +95,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const rect = boxOf(element);
 		if (rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element)) {
-			if (yield* this.#fix(element)) {
+			if (yield* this.#fix(element, tries)) {
 				this.#fixedElements.add(element);
 			}
 			return;
@@ -166,6 +166,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			}
 			yield;
 			restore();
+			yield;
 		}
 		return false;
 	}
@@ -184,7 +185,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		return isVisible ?? true;
 	}
 
-	*#fix(element: HTMLElement): Rounds<boolean> {
+	*#fix(element: HTMLElement, tries: number): Rounds<boolean> {
 		yield;
 		const restoreWords = tryImportant(element, brokenWords);
 		yield;
@@ -196,8 +197,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		yield;
 		const style = computedStyleOf(element);
 		if (style.display === "inline") {
-			const parent = parentOf(element);
-			this.#vainTries.set(element, ((parent && this.#vainTries.get(parent)) ?? 0) + 1);
+			this.#vainTries.set(element, tries + 1);
 			return false;
 		}
 		const rect = boxOf(element);
@@ -235,6 +235,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		yield;
 		if (isWide || scale * fontSize < smallestLabel) {
 			restore();
+			yield;
 			return false;
 		}
 		setImportant(element, { "transform-origin": "left top", transform: `scale(${scale})` });

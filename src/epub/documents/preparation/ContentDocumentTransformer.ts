@@ -39,27 +39,26 @@ export class ContentDocumentTransformer {
 		mayRest = false,
 	): Promise<DomMutationRecorder> {
 		const root = rootOf(document);
-		for (const processor of this.#processors) {
-			const work = processor.init?.(document, recorder);
-			if (work && mayRest) {
-				await finishUrgentWork(work);
-			} else if (work) {
-				finishWork(work);
-			}
-		}
-		if (root && this.#processors.some(({ enterElement, leaveElement }) => enterElement || leaveElement)) {
-			const walk = this.#visit(root, recorder, document);
-			if (mayRest) {
-				await finishUrgentWork(walk);
-			} else {
-				finishWork(walk);
-			}
+		const walk = this.#walk(root, recorder, document);
+		if (mayRest) {
+			await finishUrgentWork(walk);
+		} else {
+			finishWork(walk);
 		}
 		if (root) {
 			const head = headElementOf(document, root);
 			await Promise.all(this.#processors.map((processor) => processor.finish?.(document, recorder, head)));
 		}
 		return recorder;
+	}
+
+	*#walk(root: Element | null, recorder: DomMutationRecorder, document: Document): StepwiseWork<void> {
+		for (const processor of this.#processors) {
+			yield* processor.init?.(document, recorder) ?? [];
+		}
+		if (root && this.#processors.some(({ enterElement, leaveElement }) => enterElement || leaveElement)) {
+			yield* this.#visit(root, recorder, document);
+		}
 	}
 
 	*#visit(root: Element, recorder: DomMutationRecorder, document: Document): StepwiseWork<void> {

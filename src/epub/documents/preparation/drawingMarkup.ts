@@ -2,7 +2,7 @@ import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import { holdsHugePicture } from "./countPixels.ts";
-import { dataUrlMediaType } from "./dataUrls.ts";
+import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
 import { resolveCssEscapes } from "./resolveCssEscapes.ts";
 
 const reference = /<(?:[\w-]+:)?use\b|url\(/gi;
@@ -38,18 +38,8 @@ export function readDrawingUrl(url: string): string | null {
 	if (dataUrlMediaType(url) !== MediaType.IMAGE_SVG) {
 		return null;
 	}
-	const start = url.indexOf(",") + 1;
-	const body = percentDecode(url.slice(start));
-	return /;\s*base64\s*,$/i.test(url.slice(0, start)) ? decodeBase64(body) : body;
-}
-
-/** Empty for what no browser could decode either. */
-function decodeBase64(text: string): string {
-	try {
-		return BomAwareTextDecoder.getInstance().decode(
-			Uint8Array.from(atob(text), (character) => character.charCodeAt(0)),
-		);
-	} catch {
-		return "";
-	}
+	const bytes = readBase64Url(url);
+	return bytes
+		? BomAwareTextDecoder.getInstance().decode(bytes)
+		: percentDecode(url.slice(url.indexOf(",") + 1));
 }

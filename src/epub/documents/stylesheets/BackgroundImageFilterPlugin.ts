@@ -13,7 +13,7 @@ import {
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type { IStylesheetPluginDescriptor } from "./stylesheetPluginTypes.ts";
 
-/** Tells the worker how often rules apply to the document, so that it loads no background image in vain. */
+/** Tells the worker how often rules apply to the document: unused backgrounds and costly drawings are left out. */
 export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorkerRequestHandler {
 	readonly #contentDocument: IContentDocument;
 	readonly #document: Document;

@@ -69,6 +69,11 @@ export function editUrls(value: string, edit: (url: string) => string | null): s
 		: value;
 }
 
+/** Whether a URL names a part of the document itself, or nothing. */
+export function isFragment(url: string): boolean {
+	return /^\s*(?:#|$)/.test(url);
+}
+
 export function findUrls(value: string): string[] {
 	const urls: string[] = [];
 	editUrls(value, (url) => {

@@ -1,5 +1,4 @@
-import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
-import { createFragment, parentOf } from "../../../core/dom/documentMembers.ts";
+import { createFragment } from "../../../core/dom/documentMembers.ts";
 import {
 	BreakPointEvaluation,
 	evaluateBreakPoint,
@@ -7,6 +6,7 @@ import {
 	whitespaceRatioOf,
 } from "./breaks/evaluation.ts";
 import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
+import { placeBefore } from "./breaks/placement.ts";
 import { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import { cutAtBreakPoint } from "./cutAtBreakPoint.ts";
 import { replaceMarker, usedMarkerText } from "./ForcedBreakCollector.ts";
@@ -76,8 +76,7 @@ export function cutCrowdedPage(
 	scope: ReflowScope,
 	config: ReflowEngineConfig,
 ): ReflowResult {
-	const node = scope.getStartNode();
-	const place = { container: parentOf(node) ?? scope.root.element, offset: childIndexOf(node) };
+	const place = placeBefore(scope.getStartNode()) ?? { container: scope.root.element, offset: 0 };
 	const evaluation = new BreakPointEvaluation(new ForcedBreakPoint(place, scope.root, false, null, null));
 	return cutEvaluatedPage(ReflowResultType.EMERGENCY, document, evaluation, [evaluation], false, config);
 }

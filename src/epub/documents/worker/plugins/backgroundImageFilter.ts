@@ -1,18 +1,16 @@
+import { MediaType } from "../../../../core/io/MediaType.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
-import type { CssDeclaration, CssDeclarationBlock } from "../cssRules.ts";
-import { editUrls, emptyUrl, findUrls } from "../cssValues.ts";
+import { dataUrlMediaType } from "../../preparation/dataUrls.ts";
+import type { CssDeclaration } from "../cssRules.ts";
+import { editUrls, emptyUrl, findUrls, isFragment } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
+import type { PlacedBlock } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { toQuerySelector } from "../selectors.ts";
 
 /** Elements with something to see. Chapters can have more, of which a page shows some. */
 const mostOnPage = 2000;
-
-interface PlacedBlock {
-	block: CssDeclarationBlock;
-	baseUrl: string;
-}
 
 /**
  * Books share stylesheets among chapters: most background images belong to other ones. And a drawing is drawn anew for each
@@ -24,18 +22,15 @@ export const backgroundImageFilter: StylesheetPlugin<"backgroundImageFilter"> = 
 	resources,
 ) => {
 	const blocksBySelector = new Map<string, PlacedBlock[]>();
-	const attributes: PlacedBlock[] = [];
-	styles.forEachBlock((block, { baseUrl }) => {
-		const isKeyframe = "kind" in block && block.kind === "keyframe";
-		if (!isKeyframe && block.declarations.some(hasImage)) {
-			const selector = "selector" in block ? toQuerySelector(String(block.selector)) : null;
-			const blocks = selector === null ? attributes : (blocksBySelector.get(selector) ?? []);
-			blocks.push({ block, baseUrl });
-			if (selector !== null) {
-				blocksBySelector.set(selector, blocks);
-			}
+	styles.forEachRule((rule, { baseUrl }) => {
+		if (rule.kind === "style" && rule.declarations.some(hasImage)) {
+			const selector = toQuerySelector(rule.selector);
+			const blocks = blocksBySelector.get(selector) ?? [];
+			blocks.push({ block: rule, baseUrl });
+			blocksBySelector.set(selector, blocks);
 		}
 	});
+	const attributes = styles.attributes.map((block) => ({ block, baseUrl: styles.before.baseUrl }));
 	const counts =
 		blocksBySelector.size > 0 ? await resources.countMatches(jobId, [...blocksBySelector.keys()]) : null;
 	const budget = new DrawingBudget(resources);
@@ -76,9 +71,9 @@ class DrawingBudget {
 
 	async #measure(url: string, baseUrl: string): Promise<number> {
 		if (urlScheme(url) === "data") {
-			return /^\s*data:image\/svg/i.test(url) ? url.length : 0;
+			return dataUrlMediaType(url) === MediaType.IMAGE_SVG ? url.length : 0;
 		}
-		return /^\s*(?:#|$)/.test(url) ? 0 : ((await this.#resources.resolveUrl(url, baseUrl))?.drawingSize ?? 0);
+		return isFragment(url) ? 0 : ((await this.#resources.resolveUrl(url, baseUrl))?.drawingSize ?? 0);
 	}
 }
 

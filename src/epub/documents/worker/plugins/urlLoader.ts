@@ -1,18 +1,13 @@
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { holdsHugePicture } from "../../preparation/countPixels.ts";
 import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
-import type { CssDeclarationBlock } from "../cssRules.ts";
-import { editUrls, emptyUrl, findUrls, writeUrl } from "../cssValues.ts";
+import { editUrls, emptyUrl, findUrls, isFragment, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
+import type { PlacedBlock } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 
 /** Gives the text that takes the place of a URL. */
 type LoadUrl = (url: string, baseUrl: string) => Promise<string>;
-
-interface PlacedBlock {
-	block: CssDeclarationBlock;
-	baseUrl: string;
-}
 
 /** Gives the stylesheets URLs that the document's frame can load. Of fonts it only drops remote ones. */
 export const urlLoader: StylesheetPlugin<"urlLoader"> = async (styles, options, resources) => {
@@ -91,7 +86,7 @@ async function replaceUrls(blocks: readonly PlacedBlock[], load: LoadUrl): Promi
 function isLocal(url: string): boolean {
 	return isData(url)
 		? isHarmlessDrawing(readDrawingUrl(url) ?? "") && !holdsHugePicture(url)
-		: /^\s*(?:#|$)/.test(url);
+		: isFragment(url);
 }
 
 function isData(url: string): boolean {

@@ -1,5 +1,3 @@
-import { readChanged } from "./readChanged.mjs";
-
 /**
  * The PDF library draws in the page's thread and rests between the steps of a page, but not within one. A few bytes can
  * make a step endless: letters that are drawings with letters, or a gradient of large triangles on each other.
@@ -10,7 +8,8 @@ const mostGradientPixels = 50_000_000;
 /** In pixels. Finer ones look like a line, and a browser draws millions of them. */
 const smallestDash = 0.05;
 
-const changes = [
+/** For its part in the page. */
+export const drawingLimits = [
 	// Ten large pictures take a second.
 	["const EXECUTION_STEPS = 10;", "const EXECUTION_STEPS = 1;"],
 	// Only the page itself has something that goes on with it later.
@@ -59,7 +58,7 @@ const mostForms = 30_000;
 const deepestOutline = 100;
 
 /** For what the library does in its worker, which would fill the memory or never answer. */
-export const workerChanges = [
+export const workerLimits = [
 	[
 		`localColorSpaceCache, seenRefs) {
     const {
@@ -100,14 +99,3 @@ export const workerChanges = [
 `,
 	],
 ];
-
-/** For the bundles that hold the library's part in the page. */
-export const restingDrawings = {
-	name: "resting-drawings",
-	setup(build) {
-		build.onLoad({ filter: /pdf\.mjs$/ }, ({ path }) => ({
-			contents: readChanged(path, changes),
-			loader: "js",
-		}));
-	},
-};
