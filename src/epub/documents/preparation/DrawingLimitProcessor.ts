@@ -9,7 +9,7 @@ import { weighShape } from "./ShapeCounter.ts";
 
 /** Before anything changes, while the styles of drawings still stand in them. */
 export class DrawingLimitProcessor implements IDocumentProcessor {
-	#painted: PaintedContent = { elements: 0, lines: 0 };
+	#painted: PaintedContent = { elements: 0, lines: 0, sources: null };
 	#filters: readonly Element[] = [];
 
 	*init(document: Document): StepwiseWork<void> {

@@ -1,7 +1,9 @@
 import {
+	findAll,
 	findAllInDocument,
 	firstElementChildOf,
 	getAttribute,
+	hasAttribute,
 	localNameOf,
 	nextElementSiblingOf,
 } from "../../../core/dom/documentMembers.ts";
@@ -30,6 +32,8 @@ const slowSteps: Partial<Record<string, number>> = {
 	feSpecularLighting: 250,
 };
 const costOfMatrixPlace = 30;
+const costOfPicture = 100;
+const colours = /Gradient$|^stop$/;
 
 /** Counts the elements that a browser draws for one, with all that is copied into it. Each is counted once. */
 export class ShapeCounter {
@@ -67,9 +71,15 @@ export class ShapeCounter {
 	}
 
 	/** What a clip, a mask or a marker adds to an element. */
-	countPainted(element: Element, { id, isOnAllPoints }: PaintReference, depth = 0): number {
-		const line = isOnAllPoints ? (getAttribute(element, "d") ?? getAttribute(element, "points") ?? "") : "";
-		return this.#countTarget(id, depth) * (1 + line.length / pointLength);
+	countPainted(element: Element, reference: PaintReference, depth = 0): number {
+		const count = this.#countTarget(reference.id, depth);
+		return count && count * countTimes(element, reference);
+	}
+
+	/** The pictures that WebKit draws of what an element alone is painted with, as shapes that take as long. */
+	countPictures(element: Element, reference: PaintReference): number {
+		const isPicture = this.getElements(reference.id).some(needsPicture);
+		return isPicture ? costOfPicture * countTimes(element, reference) : 0;
 	}
 
 	#countTarget(id: string, depth: number): number {
@@ -95,13 +105,36 @@ export class ShapeCounter {
 	}
 }
 
+function needsPicture(source: Element): boolean {
+	const name = localNameOf(source);
+	if (name !== "clipPath") {
+		return name === "mask" || name === "pattern";
+	}
+	// A clip can do with the outline of a single shape.
+	const shape = firstElementChildOf(source);
+	const isText = shape !== null && localNameOf(shape) === "text";
+	return (
+		hasAttribute(source, "clip-path") || isText || (shape !== null && nextElementSiblingOf(shape) !== null)
+	);
+}
+
+function countTimes(element: Element, { isInherited, isOnAllPoints }: PaintReference): number {
+	const shapes = isInherited ? [element, ...findAll(element, "*")] : [element];
+	return isOnAllPoints ? shapes.reduce((sum, shape) => sum + countPoints(shape), 0) : shapes.length;
+}
+
+function countPoints(shape: Element): number {
+	const line = getAttribute(shape, "d") ?? getAttribute(shape, "points") ?? "";
+	return 1 + line.length / pointLength;
+}
+
 export function weighShape(element: Element): number {
 	const name = localNameOf(element);
 	if (name === "text") {
 		return Math.max(1, Math.floor(measureDrawnText(element) / lettersInShape));
 	}
 	if (!filterStep.test(name)) {
-		return 1;
+		return colours.test(name) ? 0 : 1;
 	}
 	const order = Number.parseFloat(getAttribute(element, "order") ?? "") || 0;
 	return (slowSteps[name] ?? usualStep) + order ** 2 * costOfMatrixPlace;

@@ -11,6 +11,7 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
@@ -20,6 +21,7 @@ import { limitGradients } from "./limitGradients.ts";
 import { limitLines } from "./limitLines.ts";
 import { limitPaint } from "./limitPaint.ts";
 import { measureDrawnText } from "./measureDrawnText.ts";
+import { findPaintSources, putPaintSourcesLast } from "./paintSources.ts";
 
 /** As many are laid out in the time that a piece of text takes. */
 const lettersInElement = 40;
@@ -40,11 +42,11 @@ export interface LimitedDrawings {
 export function* limitDrawings(document: Document, isFile = false): StepwiseWork<LimitedDrawings> {
 	const elements = Document.prototype.getElementsByTagName.call(document, "*").length;
 	if (findAllInDocument(document, "svg").length === 0) {
-		return { painted: { elements, lines: 0 }, isChanged: false };
+		return { painted: { elements, lines: 0, sources: null }, isChanged: false };
 	}
 	const hasLostCopies = limitCopies(document);
 	const lines = yield* limitLines(document);
-	const painted = { elements, lines: lines.length };
+	const painted = { elements, lines: lines.length, sources: findPaintSources(document, elements) };
 	const texts = findAllInDocument(document, "text, tspan, textPath");
 	const changes = [
 		lines.isChanged,
@@ -60,7 +62,8 @@ export function* limitDrawings(document: Document, isFile = false): StepwiseWork
 			"Drawings would take too long: some lines, dashes, filters, gradients or texts were taken out",
 		);
 	}
-	return { painted, isChanged: hasLostCopies || isPlainer };
+	const isReordered = isWebKit() && putPaintSourcesLast(document);
+	return { painted, isChanged: hasLostCopies || isPlainer || isReordered };
 }
 
 /** Hides texts that follow on so many others: a browser places all letters of a drawing at once. */

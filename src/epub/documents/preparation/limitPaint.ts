@@ -15,6 +15,16 @@ import { writeDeclarations, writeRules } from "../worker/writeCss.ts";
 import { mayHoldData } from "./drawingMarkup.ts";
 
 const properties = ["filter", "stroke-dasharray"];
+const referringProperties = [
+	"fill",
+	"stroke",
+	"clip-path",
+	"mask",
+	"marker",
+	"marker-start",
+	"marker-mid",
+	"marker-end",
+];
 /** With these a style attribute can hold something costly, or hide it behind escapes. */
 const costlyStyles = ["dash", "filter", "shadow", "d:", "\\\\"].map((text) => `[style*="${text}" i]`).join();
 
@@ -23,7 +33,12 @@ const costlyStyles = ["dash", "filter", "shadow", "d:", "\\\\"].map((text) => `[
  * ever sees.
  */
 export function limitPaint(document: Document, painted: PaintedContent, isFile: boolean): boolean {
-	const attributes = [...findPresentation(document), ...findAnimated(document)];
+	const attributes = [
+		...findPresentation(document, properties, ""),
+		...(painted.sources ? findPresentation(document, referringProperties, "*=url i") : []),
+		...findAnimated(document),
+	];
+	const formerValues = attributes.map(({ declarations }) => declarations[0]?.value);
 	const inline = (isFile ? findAllInDocument(document, costlyStyles) : []).map((element) => ({
 		element,
 		declarations: parseDeclarationList(getAttribute(element, "style") ?? ""),
@@ -40,9 +55,15 @@ export function limitPaint(document: Document, painted: PaintedContent, isFile: 
 	}
 	removeCostlyPaint(new DocumentStyles("", sheets, [...attributes, ...inline]), painted);
 
-	const lostAttributes = attributes.filter(({ declarations }) => declarations.length === 0);
-	for (const { element, name } of lostAttributes) {
-		removeAttribute(element, name);
+	const changedAttributes = attributes.filter(
+		({ declarations }, index) => declarations[0]?.value !== formerValues[index],
+	);
+	for (const { element, name, declarations } of changedAttributes) {
+		if (declarations[0]) {
+			setAttribute(element, name, declarations[0].value);
+		} else {
+			removeAttribute(element, name);
+		}
 	}
 	const lostStyles = inline.filter(({ declarations }, index) => declarations.length !== formerStyles[index]);
 	for (const { element, declarations } of lostStyles) {
@@ -52,7 +73,7 @@ export function limitPaint(document: Document, painted: PaintedContent, isFile: 
 	for (const { element, rules } of lostRules) {
 		element.textContent = writeRules(rules);
 	}
-	return lostAttributes.length + lostStyles.length + lostRules.length > 0;
+	return changedAttributes.length + lostStyles.length + lostRules.length > 0;
 }
 
 interface PaintAttribute extends CssDeclarationBlock {
@@ -60,9 +81,11 @@ interface PaintAttribute extends CssDeclarationBlock {
 	name: string;
 }
 
-function findPresentation(document: Document): PaintAttribute[] {
-	return properties.flatMap((name) =>
-		findAllInDocument(document, `[${name}]`).map((element) => createPaintAttribute(element, name, name)),
+function findPresentation(document: Document, names: readonly string[], holding: string): PaintAttribute[] {
+	return names.flatMap((name) =>
+		findAllInDocument(document, `[${name}${holding}]`).map((element) =>
+			createPaintAttribute(element, name, name),
+		),
 	);
 }
 

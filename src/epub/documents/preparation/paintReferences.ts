@@ -2,22 +2,33 @@ import { findAllInDocument, getAttribute, textContentOf } from "../../../core/do
 import { fragmentOf } from "./fragmentOf.ts";
 import { resolveCssEscapes } from "./resolveCssEscapes.ts";
 
-const names = ["clip-path", "mask", "filter", "marker", "marker-start", "marker-mid", "marker-end"];
-const holders = [...names.map((name) => `[${name}]`), '[style*="url" i]'].join();
-const declaration = /(?:^|[;\s])(?:-webkit-)?(?:clip-path|mask|filter|marker)[\w-]*\s*:[^;]*/gi;
-/** Patterns multiply only through what patterns hold. Elsewhere these mostly name gradients. */
-const filledInPatterns = "pattern [fill*=url], pattern [stroke*=url]";
+const names = [
+	"clip-path",
+	"mask",
+	"filter",
+	"marker",
+	"marker-start",
+	"marker-mid",
+	"marker-end",
+	"fill",
+	"stroke",
+];
+const holders = [...names.map((name) => `[${name}*="url" i]`), '[style*="url" i]'].join();
+const declaration = /(?:^|[;\s])(?:-webkit-)?(?:clip-path|mask|filter|marker|fill|stroke)[\w-]*\s*:[^;]*/gi;
 const address = /url\(\s*["']?([^)"']*)/gi;
 
 const markerOnAllPoints = /^\s*marker(?:-mid)?\s*:/i;
+const inherited = /^\s*(?:marker|fill|stroke)/i;
 
 export interface PaintReference {
 	id: string;
 	/** Of a line. Arrows stand only at its ends. */
 	isOnAllPoints: boolean;
+	/** By all elements inside. */
+	isInherited: boolean;
 }
 
-/** The clips, masks, filters, markers and nested patterns that each element is painted with. */
+/** The clips, masks, filters, markers, patterns and gradients that each element is painted with. */
 export function findPaintReferences(document: Document): Map<Element, PaintReference[]> {
 	const references = new Map<Element, PaintReference[]>();
 	if (findAllInDocument(document, "clipPath, mask, filter, marker, pattern").length === 0) {
@@ -28,6 +39,7 @@ export function findPaintReferences(document: Document): Map<Element, PaintRefer
 			Array.from(text.matchAll(address), ([, url = ""]) => ({
 				id: fragmentOf(url),
 				isOnAllPoints: markerOnAllPoints.test(text),
+				isInherited: inherited.test(text),
 			})),
 		);
 		if (found.length > 0) {
@@ -42,9 +54,6 @@ export function findPaintReferences(document: Document): Map<Element, PaintRefer
 	}
 	for (const element of findAllInDocument(document, "animate, set")) {
 		add(element, `${getAttribute(element, "to")} ${getAttribute(element, "values")}`);
-	}
-	for (const element of findAllInDocument(document, filledInPatterns)) {
-		add(element, `${getAttribute(element, "fill")} ${getAttribute(element, "stroke")}`);
 	}
 	for (const style of findAllInDocument(document, "style")) {
 		for (const rule of (textContentOf(style) ?? "").split("}")) {

@@ -15,6 +15,8 @@ export interface PaintedContent {
 	readonly elements: number;
 	/** The length of all lines in drawings, in their own units. */
 	readonly lines: number;
+	/** The ids of all gradients, clips and the like; null where few shapes could name others. */
+	readonly sources: readonly string[] | null;
 }
 
 /** What the page sends with each plugin, by the name that the worker knows. */

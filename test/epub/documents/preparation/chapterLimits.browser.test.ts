@@ -27,6 +27,7 @@ import {
 } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
 import { limitRubies } from "../../../../src/epub/documents/preparation/limitRubies.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
+import { putPaintSourcesLast } from "../../../../src/epub/documents/preparation/paintSources.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 import { PictureCheckingResourceProvider } from "../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
@@ -75,6 +76,7 @@ describe("a drawing", () => {
 			"filters",
 			`<filter id="u5">${"<feMorphology/>".repeat(9)}</filter>${'<rect filter="url(#u5)"/>'.repeat(10)}`,
 		],
+		["hatchings", `<pattern id="u5"><path/></pattern><g fill="url(#u5)">${"<path/>".repeat(600)}</g>`],
 		["patterns", `${first}${patterned.join("")}<rect fill="url(#u5)"/>`],
 		[
 			"markers",
@@ -104,6 +106,7 @@ describe("a drawing", () => {
 				(_, i) => `<linearGradient id="g${i}" href="#g${i + 1}"/><rect fill="url(#g${i})"/>`,
 			).join(""),
 		],
+		["colours of nothing", `<g fill="url(#a) red">${'<path stroke="url(#&#10;b)"/>'.repeat(3000)}</g>`],
 		["gradients of many colours", `<radialGradient id="g">${"<stop/>".repeat(2000)}</radialGradient>`],
 		["texts", `<text>${"<tspan>a</tspan>".repeat(11_000)}</text>`],
 		["a long text without parts", `<text>${"ab ".repeat(1000)}</text>`],
@@ -120,6 +123,15 @@ describe("a drawing", () => {
 		expect(document.querySelector("g")?.outerHTML).toBe(
 			parse(`<svg>${honest}</svg>`).querySelector("g")?.outerHTML,
 		);
+	});
+
+	it("has its gradients behind its shapes, when there are many", () => {
+		const gradients = '<linearGradient id="a"/><mask id="b"><clipPath id="c"/></mask>';
+		const document = parse(svg(`<defs>${gradients}</defs><g id="d"/>${"<path/>".repeat(6000)}`));
+		expect(putPaintSourcesLast(document)).toBe(true);
+		expect(putPaintSourcesLast(document)).toBe(false);
+		expect(document.querySelector("svg")?.lastElementChild?.innerHTML).toBe('<clipPath id="c"></clipPath>');
+		expect(Array.from(document.querySelectorAll("[id]"), ({ id }) => id)).toEqual(["d", "a", "b", "c"]);
 	});
 
 	it("with many masks keeps the clips inside them", () => {
@@ -151,6 +163,8 @@ describe("a drawing", () => {
 			"a map of winds",
 			`<marker id="a"><path/></marker>${`<path marker-end="url(#a)" d="${wind}"/>`.repeat(1000)}`,
 		],
+		["a hatched map", `<pattern id="a"><path/></pattern>${'<path fill="url(#a)"/>'.repeat(300)}`],
+		["a plot", `${'<g clip-path="url(#a)"/>'.repeat(10_000)}<clipPath id="a"><path/></clipPath>`],
 		["a plan with shadows", filter + '<g filter="url(#f)"/>'.repeat(150)],
 	])("keeps what exporters write for %s", (_, content) => {
 		expect(finishWork(limitDrawings(parse(svg(content)), true)).isChanged).toBe(false);

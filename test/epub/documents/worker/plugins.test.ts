@@ -204,6 +204,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			":root {--a: .001} a {b: c} a {b: c}",
 		],
 		[
+			"paintLimit",
+			{ elements: 5000, lines: 5000, sources: ["b", "c"] },
+			"a{fill:url(#a);stroke:url('#%62') red;mask:url(#\\63 );marker:url(#d) red;background:url(b.svg#e)}",
+			"a {fill: none;stroke: url('#%62') red;mask: url(#\\63 );marker: red;background: url(b.svg#e)}",
+		],
+		[
 			"selectorLimit",
 			{ siblings: 0, ancestors: 0 },
 			Array.from({ length: 600 }, (_, index) => `p:not(.a${index}){}.a${index} q{}`).join("") +

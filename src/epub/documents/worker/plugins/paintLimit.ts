@@ -1,10 +1,11 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import { countDashes } from "../../preparation/countDashes.ts";
+import { fragmentOf } from "../../preparation/fragmentOf.ts";
 import { resolveCssEscapes } from "../../preparation/resolveCssEscapes.ts";
 import type { PaintedContent } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";
-import { parseWords, splitList } from "../cssValues.ts";
+import { editUrls, isFragment, parseWords, splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { toQuerySelector } from "../selectors.ts";
@@ -45,7 +46,10 @@ export const paintLimit: StylesheetPlugin<"paintLimit"> = (styles, painted) => (
  * Takes shadows, filters and dashes away with which a browser would draw a page for seconds. Answers the selectors whose
  * elements get other filters, which the document holds.
  */
-export function removeCostlyPaint(styles: DocumentStyles, { elements, lines }: PaintedContent): string[] {
+export function removeCostlyPaint(
+	styles: DocumentStyles,
+	{ elements, lines, sources }: PaintedContent,
+): string[] {
 	const mostArea = chapterLimits.blurredArea / Math.min(elements, mostElements);
 	const createMeter = (measure: (value: string) => number) => new VariableMeter(styles, measure);
 	const meters: Partial<Record<string, VariableMeter>> = {
@@ -74,11 +78,21 @@ export function removeCostlyPaint(styles: DocumentStyles, { elements, lines }: P
 			rule.text = "";
 		}
 	});
-	// Without a name it can be a rule inside another.
-	styles.editValues(({ name, value }) =>
-		(name === "" ? hasCostly(value) : isCostly(name, value)) ? null : value,
-	);
+	const knownIds = sources && new Set(sources);
+	styles.editValues(({ name, value }) => {
+		// Without a name it can be a rule inside another.
+		if (name === "" ? hasCostly(value) : isCostly(name, value)) {
+			return null;
+		}
+		return knownIds ? dropLostSources(value, knownIds) : value;
+	});
 	return filteredSelectors;
+}
+
+/** Browsers keep a list of all shapes whose gradient or clip is missing, and WebKit searches it for each. */
+function dropLostSources(value: string, knownIds: ReadonlySet<string>): string {
+	const rest = editUrls(value, (url) => (isFragment(url) && !knownIds.has(fragmentOf(url)) ? "" : null));
+	return rest === value ? value : rest.trim() || "none";
 }
 
 /** One of a document. */

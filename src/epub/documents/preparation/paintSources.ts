@@ -1,0 +1,65 @@
+import {
+	clearChildren,
+	cloneNode,
+	containsNode,
+	findAll,
+	findAllInDocument,
+	getAttribute,
+	insertNode,
+	isElement,
+	localNameOf,
+	namespaceOf,
+	nextElementSiblingOf,
+	parentOf,
+	removeAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+
+const sourceNames = ["linearGradient", "radialGradient", "pattern", "clipPath", "mask", "marker", "filter"];
+const sources = sourceNames.map((name) => `${name}[id]`).join();
+/** Fewer take no time, whatever they are painted with. */
+const manyElements = 2000;
+const crowdedDrawing = 5000;
+
+/** The ids of all that shapes can be painted with; null where nobody needs them. */
+export function findPaintSources(document: Document, elements: number): string[] | null {
+	return elements > manyElements
+		? findAllInDocument(document, sources).map((source) => getAttribute(source, "id") ?? "")
+		: null;
+}
+
+/**
+ * WebKit takes a drawing apart from front to back. Shapes whose gradient goes before them wait for another one, and it
+ * looks at all that wait whenever one goes: four seconds for 20,000. So gradients, clips and the like go last. Answers
+ * whether anything was changed.
+ */
+export function putPaintSourcesLast(document: Document): boolean {
+	let isChanged = false;
+	for (const drawing of findAllInDocument(document, "svg")) {
+		const parent = parentOf(drawing);
+		const isInner = isElement(parent) && namespaceOf(parent) === XmlNamespace.SVG;
+		const found = !isInner && findAll(drawing, "*").length > crowdedDrawing ? findAll(drawing, sources) : [];
+		if (found[0] && !isLast(found[0], drawing)) {
+			isChanged = true;
+			// Some stand in others.
+			for (const source of found) {
+				// One inside another has gone with it.
+				if (containsNode(drawing, source)) {
+					insertNode(drawing, cloneNode(source, true), null);
+					// Stays in its place, or positions in the drawing would shift.
+					removeAttribute(source, "id");
+					clearChildren(source);
+				}
+			}
+		}
+	}
+	return isChanged;
+}
+
+function isLast(source: Element, drawing: Element): boolean {
+	let element: Element | null = source;
+	while (element && sourceNames.includes(localNameOf(element))) {
+		element = nextElementSiblingOf(element);
+	}
+	return !element && parentOf(source) === drawing;
+}
