@@ -23,6 +23,10 @@ export abstract class BridgeChannel implements IBridgeChannel {
 		this.#bridge.sendNotification(payload, this);
 	}
 
+	sendListNotification(payload: BridgePayload, isWanted: () => boolean): Promise<void> {
+		return this.#bridge.sendListNotification(payload, this, isWanted);
+	}
+
 	sendRequest(payload: BridgePayload, timeout?: number): Promise<unknown> {
 		return this.#bridge.sendRequest(payload, this, timeout);
 	}

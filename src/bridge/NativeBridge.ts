@@ -1,6 +1,7 @@
 import { Logger } from "../core/logging/Logger.ts";
 import { NativeBridgeError, NativeBridgeErrorType } from "./bridgeErrors.ts";
 import { type BridgePayload, createErrorResponse, type INativeBridgeEnvelope } from "./envelopes.ts";
+import { writeLongList } from "./writeLongList.ts";
 
 /** What the bridge calls on a channel; a channel lacks the handlers it has no use for. */
 export interface IBridgeChannel {
@@ -75,12 +76,25 @@ export abstract class NativeBridge {
 	}
 
 	sendNotification(payload: BridgePayload, channel: IBridgeChannel): void {
-		this.sendEnvelope({
-			channel: channel.getChannelId(),
-			data: payload,
-			id: this.#nextId(),
-			type: "NOTIFICATION",
-		});
+		this.sendEnvelope(this.#createNotification(payload, channel));
+	}
+
+	/** Others may overtake it while a long list is written down. Afterwards it may be unwanted. */
+	async sendListNotification(
+		payload: BridgePayload,
+		channel: IBridgeChannel,
+		isWanted: () => boolean,
+	): Promise<void> {
+		const envelope = this.#createNotification(payload, channel);
+		const longText = writeLongList(envelope);
+		if (!longText) {
+			this.sendEnvelope(envelope);
+			return;
+		}
+		const text = await longText;
+		if (isWanted()) {
+			this.sendText(text);
+		}
 	}
 
 	/** Without a time-out, or with 0, the bridge's default holds. */
@@ -115,6 +129,10 @@ export abstract class NativeBridge {
 		} else {
 			this.#handleResponse(envelope);
 		}
+	}
+
+	#createNotification(payload: BridgePayload, channel: IBridgeChannel): INativeBridgeEnvelope {
+		return { channel: channel.getChannelId(), data: payload, id: this.#nextId(), type: "NOTIFICATION" };
 	}
 
 	#nextId(): number {
@@ -166,8 +184,10 @@ export abstract class NativeBridge {
 		let text: string;
 		try {
 			const data = await channel.handleIncomingRequest?.(payload);
+			const envelope = { data, id, type: "RESPONSE_SUCCESS" } as const;
+			const longText = writeLongList(envelope);
 			// In here, since an answer may have no text.
-			text = JSON.stringify({ data, id, type: "RESPONSE_SUCCESS" });
+			text = longText ? await longText : JSON.stringify(envelope);
 		} catch (error) {
 			text = JSON.stringify({ data: createErrorResponse(error), id, type: "RESPONSE_ERROR" });
 		}

@@ -159,12 +159,21 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 		return this.#agents.delete(agentId);
 	}
 
-	#report(agentId: number, readerDocument: IReaderDocument, type: string, fields: object = {}): void {
+	async #report(
+		agentId: number,
+		readerDocument: IReaderDocument,
+		type: string,
+		fields: object = {},
+	): Promise<void> {
 		const publication = readerDocument.getReaderPublication();
+		const record = this.#agents.get(agentId);
 		for (const [publicationId, loaded] of this.#readerPublications) {
-			if (loaded === publication && this.#agents.has(agentId)) {
+			if (loaded === publication && record) {
 				const readerDocumentIndex = readerDocument.getIndexInSpine();
-				this.sendNotification({ type, agentId, ...fields, publicationId, readerDocumentIndex });
+				await this.sendListNotification(
+					{ type, agentId, ...fields, publicationId, readerDocumentIndex },
+					() => this.#agents.get(agentId) === record,
+				);
 				return;
 			}
 		}

@@ -12,8 +12,9 @@ export type SearchedView = Pick<
 >;
 
 export interface SearchAgentCallbacks {
-	onAdd(readerDocument: IReaderDocument, hits: readonly SearchHit[]): void;
-	onRemove(readerDocument: IReaderDocument): void;
+	/** Both settle when the news are sent. */
+	onAdd(readerDocument: IReaderDocument, hits: readonly SearchHit[]): Promise<void>;
+	onRemove(readerDocument: IReaderDocument): Promise<void>;
 }
 
 /** Tells which hits of one query lie in the documents that the view has loaded. */
@@ -64,7 +65,7 @@ export class SearchAgent {
 	readonly #handleUnloaded = ({ readerDocument }: ReaderDocumentEngineEvent) =>
 		this.#schedule(() => this.#remove(readerDocument));
 
-	#schedule(task: () => Promise<void> | void): void {
+	#schedule(task: () => Promise<void>): void {
 		this.#queue.scheduleTask(task).catch(logFailure);
 	}
 
@@ -75,13 +76,13 @@ export class SearchAgent {
 		const hits = await this.#query.execute([readerDocument]).takeRemaining();
 		if (!this.#destroyed) {
 			this.#activeDocuments.add(readerDocument);
-			this.#callbacks.onAdd(readerDocument, hits);
+			await this.#callbacks.onAdd(readerDocument, hits);
 		}
 	}
 
-	#remove(readerDocument: IReaderDocument): void {
+	async #remove(readerDocument: IReaderDocument): Promise<void> {
 		if (this.#activeDocuments.delete(readerDocument)) {
-			this.#callbacks.onRemove(readerDocument);
+			await this.#callbacks.onRemove(readerDocument);
 		}
 	}
 }

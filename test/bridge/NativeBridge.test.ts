@@ -28,11 +28,15 @@ class TestChannel extends BridgeChannel {
 				return Promise.reject("only a text");
 			case "has no text":
 				return Promise.resolve({ type: "answer", size: 1n });
+			case "is long":
+				return Promise.resolve({ type: "answer", "a list": longList, end: 0 });
 			default:
 				return Promise.resolve({ type: "answer", end: 0, locator: null, size: undefined });
 		}
 	}
 }
+
+const longList = Array.from({ length: 12_345 }, (_, index) => ({ index, text: '"data":{$&' }));
 
 let bridge: RecordingBridge;
 
@@ -76,7 +80,7 @@ describe("a request to the host", () => {
 
 it("answers each request of the host once, whichever way its handler fails", async () => {
 	new TestChannel();
-	for (const [id, type] of ["throws", "rejects", "works", "has no text"].entries()) {
+	for (const [id, type] of ["throws", "rejects", "works", "has no text", "is long"].entries()) {
 		bridge.handleIncomingEnvelope({ channel: "VIEW", data: { type }, id, type: "REQUEST" });
 	}
 	await flush();
@@ -103,6 +107,7 @@ it("answers each request of the host once, whichever way its handler fails", asy
 			id: 3,
 			type: "RESPONSE_ERROR",
 		},
+		{ data: { type: "answer", "a list": longList, end: 0 }, id: 4, type: "RESPONSE_SUCCESS" },
 	]);
 });
 

@@ -8,6 +8,7 @@ import type { EpubOpfPackage } from "./EpubOpfPackage.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { fetchXmlDocument } from "./fetchXmlDocument.ts";
 import { isTransferFailure } from "./isTransferFailure.ts";
+import { refuseGiantFile } from "./refuseGiantFile.ts";
 
 /** Where the table of contents stands: a page of EPUB 3 ("nav") or an XML file of EPUB 2 ("ncx"). */
 export class EpubNavigationDocument {
@@ -67,6 +68,7 @@ async function fetchNav(
 	}
 	const url = item.getContentUrl();
 	const text = await (await provider.fetch(url)).asText();
+	refuseGiantFile(text, url.pathname);
 	const start = performance.now();
 	const document = new XhtmlParser(text, url.pathname, isHtml).getDocument();
 	await restAfterLongWork(start);

@@ -30,6 +30,9 @@ import {
 } from "./IdpfObfuscationEncryptionMethod.ts";
 import { isTransferFailure } from "./isTransferFailure.ts";
 
+/** Readers see the first that can be read. */
+const mostPackages = 10;
+
 /** An EPUB container: its publications, and its files as they are after decryption. */
 export class EpubOcfResourceProvider implements IResourceProvider {
 	readonly #backing: IResourceProvider;
@@ -225,11 +228,12 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		appleBooksOptions: EpubAppleBooksOptions | null,
 	): Promise<EpubPublication> {
 		const { document, metadata } = await fetchXmlDocument(this, path);
+		const opfPackage = await EpubOpfPackage.read(document, new URL(metadata.url));
 		const start = performance.now();
 		const publication = new EpubPublication(
 			this,
 			createPublicationHash(this.#ocfHashSignature, path),
-			new EpubOpfPackage(document, new URL(metadata.url)),
+			opfPackage,
 			appleBooksOptions,
 		);
 		await restAfterLongWork(start);
@@ -287,7 +291,8 @@ function findPackagePaths(container: Document): string[] {
 	return Array.from(container.getElementsByTagNameNS("*", "rootfile"))
 		.filter((element) => element.getAttribute("media-type") === MediaType.APPLICATION_OPF_PACKAGE)
 		.map((element) => element.getAttribute("full-path") ?? "")
-		.filter((path) => path !== "");
+		.filter((path) => path !== "")
+		.slice(0, mostPackages);
 }
 
 /** Depends on the container and the package's path in it, not on what the package says. */

@@ -8,6 +8,9 @@ import { isOpfElement, readWords } from "./opfElements.ts";
 /** Of one item. Each item of the spine has them searched anew. */
 const mostFallbacks = 20;
 
+/** The page gets to do something else after so many. Hardly a book has them. */
+const itemsAtOnce = 10_000;
+
 /** A resource that the package lists. */
 export class EpubOpfManifestItem {
 	readonly id: string;
@@ -41,13 +44,18 @@ export class EpubOpfManifest {
 	#navigationItem: EpubOpfManifestItem | null = null;
 	#coverItem: EpubOpfManifestItem | null = null;
 
-	constructor(element: Element, packageUrl: URL) {
-		Array.from(element.children).forEach((child, position) => {
+	static async read(element: Element, packageUrl: URL): Promise<EpubOpfManifest> {
+		const manifest = new EpubOpfManifest();
+		for (const [position, child] of Array.from(element.children).entries()) {
+			if ((position + 1) % itemsAtOnce === 0) {
+				await new Promise((resolve) => setTimeout(resolve));
+			}
 			const item = isOpfElement(child, "item") ? createItem(child, position, packageUrl) : null;
 			if (item) {
-				this.#add(item);
+				manifest.#add(item);
 			}
-		});
+		}
+		return manifest;
 	}
 
 	getItems(): readonly EpubOpfManifestItem[] {

@@ -25,6 +25,9 @@ type IndexedElement = "identifier" | "language" | "title";
 /** Statements about statements about statements. Apps can't read records that hold each other by the thousand. */
 const deepestRefinement = 10;
 
+/** With all that stands inside statements. Apps are told of all at once. */
+const mostElements = 20_000;
+
 /** Reads the metadata of EPUB 2 and EPUB 3 packages into one form. */
 export class EpubOpfMetadata {
 	readonly #entries: IEpubMetadataEntry[] = [];
@@ -47,7 +50,7 @@ export class EpubOpfMetadata {
 
 		const refinements: Element[] = [];
 		let last: Element | null = null;
-		for (const element of Array.from(metadata.getElementsByTagName("*"))) {
+		for (const element of Array.from(metadata.getElementsByTagName("*")).slice(0, mostElements)) {
 			const isMeta = isOpfElement(element, "meta");
 			// What stands inside a statement is its text, which would be read anew on each level.
 			if ((!isMeta && element.namespaceURI !== XmlNamespace.DC) || last?.contains(element)) {

@@ -4,17 +4,24 @@ import { EpubOpfMetadata } from "./EpubOpfMetadata.ts";
 import { EpubOpfSpine } from "./EpubOpfSpine.ts";
 import { findPackagePart } from "./opfElements.ts";
 
-/** A package document. Each part is read on first use, and a missing one then throws. */
+/** A package document. The other parts are read on first use, and a missing one then throws. */
 export class EpubOpfPackage {
 	readonly #document: Document;
 	readonly #url: URL;
-	#manifest: EpubOpfManifest | null = null;
+	readonly #manifest: EpubOpfManifest;
 	#metadata: EpubOpfMetadata | null = null;
 	#spine: EpubOpfSpine | null = null;
 
-	constructor(document: Document, packageUrl: URL) {
+	private constructor(document: Document, packageUrl: URL, manifest: EpubOpfManifest) {
 		this.#document = document;
 		this.#url = packageUrl;
+		this.#manifest = manifest;
+	}
+
+	/** Fails without a manifest. */
+	static async read(document: Document, packageUrl: URL): Promise<EpubOpfPackage> {
+		const manifest = await EpubOpfManifest.read(findPackagePart(document, "manifest"), packageUrl);
+		return new EpubOpfPackage(document, packageUrl, manifest);
 	}
 
 	getOpfDocument(): Document {
@@ -26,7 +33,6 @@ export class EpubOpfPackage {
 	}
 
 	getManifest(): EpubOpfManifest {
-		this.#manifest ??= new EpubOpfManifest(findPackagePart(this.#document, "manifest"), this.#url);
 		return this.#manifest;
 	}
 

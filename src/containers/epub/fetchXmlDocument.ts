@@ -6,17 +6,20 @@ import type {
 import { restAfterLongWork } from "../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { DomParser } from "../../core/xml/DomParser.ts";
+import { refuseGiantFile } from "./refuseGiantFile.ts";
 
 /** Fetches a file of the container and parses it as XML. */
 export async function fetchXmlDocument(
 	provider: IResourceProvider,
 	url: URL | string,
 	options?: IResourceRequestOptions,
+	mostMarks?: number,
 ): Promise<{ document: Document; metadata: IResourceMetadata }> {
 	const response = await provider.fetch(url, options);
 	const metadata = response.getMetadata();
 	const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
 	const text = await response.asText();
+	refuseGiantFile(text, path, mostMarks);
 	const start = performance.now();
 	const document = new DomParser().parseXmlString(text, path);
 	await restAfterLongWork(start);

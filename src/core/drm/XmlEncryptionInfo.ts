@@ -15,7 +15,7 @@ export interface IEncryptedDataEntry {
 	encryptionProperties: { compressionMethod: number | null; originalLength: number | null } | null;
 	keyInfo: { retrievalMethods: { uri: string | null; type: string | null }[] } | null;
 	/** The whole element of the document, for ciphers that need more of it. */
-	nodeTree: XmlElementNodeData;
+	readonly nodeTree: XmlElementNodeData;
 }
 
 /** What a container's "META-INF/encryption.xml" says. */
@@ -74,7 +74,10 @@ function readEntry(element: Element, baseUrl: URL): IEncryptedDataEntry | null {
 		cipherRefUrlRaw: reference,
 		encryptionProperties,
 		keyInfo,
-		nodeTree: NodeDataUtils.createXmlElementNodeData(element, true),
+		// Costs more than all the rest, and few apps are told of it.
+		get nodeTree() {
+			return NodeDataUtils.createXmlElementNodeData(element, true);
+		},
 	};
 }
 

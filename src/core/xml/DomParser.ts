@@ -1,5 +1,6 @@
 import { bodyOf, firstElementChildOf, localNameOf, rootOf, textContentOf } from "../dom/documentMembers.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
+import { hasCostlyDeclarations } from "./hasCostlyDeclarations.ts";
 import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
 import { limitComments } from "./limitComments.ts";
 import { limitDepth } from "./limitDepth.ts";
@@ -32,7 +33,15 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 	}
 	platformParser ??= new DOMParser();
 	const markup = limitComments(text);
-	const soup = type === "text/html" ? parseTagSoup(markup) : null;
+	const isHtml = type === "text/html";
+	if (!isHtml && hasCostlyDeclarations(markup)) {
+		throw new CoreXmlError(
+			CoreXmlErrorType.DOM_PARSE_ERROR,
+			null,
+			`"${path}": Too many namespaces or too long entities`,
+		);
+	}
+	const soup = isHtml ? parseTagSoup(markup) : null;
 	const document = soup ?? platformParser.parseFromString(markup, type);
 	const error = findParserError(document);
 	if (error) {

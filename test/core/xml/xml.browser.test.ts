@@ -40,6 +40,24 @@ describe("DomParser", () => {
 		expect(() => new DomParser().parseXhtmlString(entity, "")).toThrow();
 	});
 
+	it("reads formulas by the thousand, but nothing that a few lines make costly for each element", () => {
+		const parse = (type: string, text: string) => new DomParser().parseXmlString(`${type}<a>${text}</a>`, "");
+		const formulas = '<m xmlns="m" xmlns:a="a" a:b=">"><i/></m><!--</a>-->'.repeat(900);
+		expect(
+			parse('<!DOCTYPE a [<!ENTITY e "&#38;#38;">]>', `&e;${formulas}`).querySelectorAll("i").length,
+		).toBe(900);
+		const namespaces = Array.from({ length: 150 }, (_, index) => ` xmlns:a${index}="a"`).join("");
+		const elements = "<i/>".repeat(15_000);
+		for (const [type, text] of [
+			["", `<b${namespaces}>${elements}</b>`],
+			["", `${'<b xmlns="b" c="/>">'.repeat(150)}${elements}${"</b>".repeat(150)}`],
+			[`<!DOCTYPE a [<!ENTITY f "&e;&e;"><!ENTITY e "${elements}">]>`, "&f;".repeat(20)],
+			[`<!DOCTYPE a [<!ATTLIST i b CDATA "${"b".repeat(10_000)}">]>`, elements],
+		] as const) {
+			expect(() => parse(type, text)).toThrow("Too many namespaces");
+		}
+	});
+
 	it("reads elements without an end as browsers do, but only as many as they can bear", () => {
 		const parse = (text: string) => new DomParser().parseHtmlString(text, "").documentElement;
 		const soup = `<!DOCTYPE html><title>t</title>${"<p><font size=2>a &amp; b<i>c \u{1f600}".repeat(4000)}`;

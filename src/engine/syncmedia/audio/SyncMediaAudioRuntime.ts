@@ -19,6 +19,8 @@ import {
 /** How often the end of a clip is looked for. */
 const tickMs = 32;
 const reportIntervalMs = 200;
+/** Gone past by one look. A book can have thousands that begin in the same place, and so end together. */
+const mostClipsAtOnce = 100;
 
 const playErrorTypes: Readonly<Record<string, SyncMediaPlayerErrorType>> = {
 	NotAllowedError: SyncMediaPlayerErrorType.PLAYBACK_NOT_ALLOWED,
@@ -240,7 +242,10 @@ export class SyncMediaAudioRuntime implements ISyncMediaObjectRendererRuntime {
 	/** Goes on from clips that were played to their end. */
 	#advance(): void {
 		let entry = this.#entry;
-		while (entry && !this.#isPaused && isPlayed(entry)) {
+		for (let passed = 0; passed < mostClipsAtOnce; passed++) {
+			if (!entry || this.#isPaused || !isPlayed(entry)) {
+				return;
+			}
 			this.#lastReportTime = performance.now();
 			if (entry.element?.ended) {
 				this.#cache.correctDuration(entry);

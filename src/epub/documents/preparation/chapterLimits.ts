@@ -78,6 +78,8 @@ export const chapterLimits = {
 	tags: 500_000,
 	/** Those made from PDFs have an element for each word, or even for each letter. */
 	elementsOnFixedPage: 20_000,
+	/** Of a drawing in a file of its own, be it a picture or a page. Maps have some ten thousand. */
+	tagsOfDrawing: 150_000,
 	/** Of one element. Browsers search all of them for each. */
 	attributes: 200,
 	/** One that holds more gets the direction of its first letter. */

@@ -1,6 +1,7 @@
 import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
+import { hasCostlyDeclarations } from "../../../core/xml/hasCostlyDeclarations.ts";
 import { holdsHugePicture } from "./countPixels.ts";
 import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
 import { resolveCssEscapes } from "./resolveCssEscapes.ts";
@@ -24,6 +25,7 @@ export function isHarmlessDrawing(markup: string): boolean {
 		mostShapes <= harmlessCount &&
 		!needsReading.test(markup) &&
 		!foreignCharacter.test(markup) &&
+		!hasCostlyDeclarations(markup) &&
 		!markup.match(picture)?.some(holdsHugePicture)
 	);
 }

@@ -8,9 +8,11 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
+import { hasCostlyDeclarations } from "../../../core/xml/hasCostlyDeclarations.ts";
 import { limitComments } from "../../../core/xml/limitComments.ts";
 import { finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
+import { chapterLimits } from "./chapterLimits.ts";
 import { holdsHugePicture } from "./countPixels.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
@@ -29,7 +31,8 @@ export function* limitDrawingFile(original: string): StepwiseWork<string> {
 	if (isHarmlessDrawing(markup)) {
 		return markup;
 	}
-	if (foreignCharacter.test(markup)) {
+	const hasTooManyTags = markup.split("<").length > chapterLimits.tagsOfDrawing;
+	if (hasTooManyTags || foreignCharacter.test(markup) || hasCostlyDeclarations(markup)) {
 		return "";
 	}
 	const drawing = new DOMParser().parseFromString(markup, MediaType.IMAGE_SVG);

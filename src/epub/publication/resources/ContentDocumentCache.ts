@@ -3,6 +3,11 @@ import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import type { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
 import type { IContentDocumentCache, IEpubReaderDocument } from "../../contracts.ts";
+import {
+	EpubFormatAdapterError,
+	EpubFormatAdapterErrorType,
+} from "../../documents/EpubFormatAdapterError.ts";
+import { chapterLimits } from "../../documents/preparation/chapterLimits.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
@@ -31,7 +36,14 @@ export class ContentDocumentCache implements IContentDocumentCache {
 		this.#displayStyles = new DisplayStyles(provider);
 		this.#xhtmlParses = new ParseCache(provider, parseChapter);
 		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) => {
-			const document = new DomParser().parseXmlString(text, pathRelativeToBaseUrl ?? url);
+			const path = pathRelativeToBaseUrl ?? url;
+			if (text.split("<").length > chapterLimits.tagsOfDrawing) {
+				throw new EpubFormatAdapterError(
+					EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED,
+					`"${path}": Too many tags`,
+				);
+			}
+			const document = new DomParser().parseXmlString(text, path);
 			limitAttributes(document, text, false);
 			return document;
 		});

@@ -198,6 +198,11 @@ describe("a drawing", () => {
 		expect(checked).not.toContain("ISO");
 		const inUtf16 = Array.from(hostile, (character) => `${escape(character)}%00`).join("");
 		expect(limitDrawingUrl(`data:image/svg+xml,%FF%FE${inUtf16}`)).toBe("data:image/svg+xml,");
+		const namespaces = Array.from({ length: 200 }, (_, index) => ` xmlns:a${index}="a"`).join("");
+		const groups = "<g/>".repeat(20_000);
+		expect(limitDrawingMarkup(svg(groups))).toBe(svg(groups));
+		expect(limitDrawingMarkup(svg(`<g${namespaces}>${groups}</g>`))).toBe("");
+		expect(limitDrawingMarkup(svg(groups.repeat(10)))).toBe("");
 	});
 });
 
