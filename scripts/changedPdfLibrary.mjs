@@ -1,6 +1,9 @@
 import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { flatPageTrees, listTest } from "./flatPageTrees.mjs";
 import { drawingLimits, workerLimits } from "./pdfLimits.mjs";
+
+const pathCutter = join(import.meta.dirname, "../src/pdf/library/cutPath.ts");
 
 /** For the bundles that hold the PDF library: its part in the page or its worker. */
 export const changedPdfLibrary = {
@@ -11,7 +14,11 @@ export const changedPdfLibrary = {
 			loader: "js",
 		}));
 		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => ({
-			contents: readChanged(path, [...flatPageTrees, ...workerLimits]) + listTest,
+			contents: [
+				`import { cutPath } from ${JSON.stringify(pathCutter)};`,
+				readChanged(path, [...flatPageTrees, ...workerLimits]),
+				listTest,
+			].join("\n"),
 			loader: "js",
 		}));
 	},

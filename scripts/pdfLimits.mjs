@@ -2,11 +2,24 @@
  * The PDF library draws in the page's thread and rests between the steps of a page, but not within one. A few bytes can
  * make a step endless: letters that are drawings with letters, or a gradient of large triangles on each other.
  */
-const mostInnerSteps = 200_000;
+const mostInnerSteps = 100_000;
+/** Of all lines in such a step, in pixels. */
+const longestInnerLines = 10_000_000;
+/** Of the lines that are drawn between two rests, in pixels. */
+const longestStep = 300_000;
 /** The picture of a gradient has 9 million at most. */
 const mostGradientPixels = 50_000_000;
 /** In pixels. Finer ones look like a line, and a browser draws millions of them. */
 const smallestDash = 0.05;
+/** In one path. */
+const mostDashes = 100_000;
+/** As much as a line of so many pixels. */
+const costOfDash = 10;
+/** A picture of 4 million pixels as much as 80,000 of a line. */
+const costOfPixel = 0.02;
+/** Of all the shapes that a drawing is cut to at a time, in pixels. */
+const longestClips = 10_000_000;
+const mostClipLetters = 3000;
 
 /** For its part in the page. */
 export const drawingLimits = [
@@ -20,11 +33,33 @@ export const drawingLimits = [
 		`    let fnId, fnArgs;
     if (continueCallback) {
       this.innerSteps = 0;
+      this.drawnLength = 0;
     }
+    this.innerSteps ??= 0;
+    this.drawnLength ??= 0;
     while (true) {
-      if (!continueCallback && (this.innerSteps = (this.innerSteps ?? 0) + 1) > ${mostInnerSteps}) {
+      if (!continueCallback && (++this.innerSteps > ${mostInnerSteps} || this.drawnLength > ${longestInnerLines})) {
         return i;
       }
+`,
+	],
+	// Browsers note down what is drawn, and draw it when the page rests.
+	[
+		`      if (chunkOperations && ++steps > EXECUTION_STEPS) {
+        if (Date.now() > endTime) {
+`,
+		`      if (chunkOperations && ++steps > EXECUTION_STEPS) {
+        if (Date.now() > endTime || this.drawnLength > ${longestStep}) {
+`,
+	],
+	[
+		`    Util.axialAlignedBoundingBox(minMax, getCurrentTransform(this.ctx), this.current.minMax);
+    this[op](opIdx, path);
+`,
+		`    const transform = getCurrentTransform(this.ctx);
+    this.drawnLength += path.drawnLength * Math.hypot(transform[0], transform[1]);
+    Util.axialAlignedBoundingBox(minMax, transform, this.current.minMax);
+    this[op](opIdx, path);
 `,
 	],
 	[
@@ -35,11 +70,63 @@ export const drawingLimits = [
     if (lineDash.length > 0) {
       const { a, b, c, d } = this.ctx.getTransform();
       const scale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
-      if (lineDash.reduce((sum, length) => sum + length, 0) * scale < ${smallestDash} * lineDash.length) {
+      const dash = lineDash.reduce((sum, length) => sum + length, 0) / lineDash.length;
+      const dashes = path.drawnLength / dash;
+      if (dash * scale < ${smallestDash} || dashes > ${mostDashes}) {
         this.ctx.setLineDash([]);
+      } else {
+        this.drawnLength += dashes * ${costOfDash};
       }
     }
 `,
+	],
+	[
+		`    const scaled = this._scaleImage(imgToPaint, getCurrentTransformInverse(ctx));
+`,
+		`    this.drawnLength += width * height * ${costOfPixel};
+    const scaled = this._scaleImage(imgToPaint, getCurrentTransformInverse(ctx));
+`,
+	],
+	[
+		`      drawImageAtIntegerCoords(ctx, imgToPaint, entry.x, entry.y, entry.w, entry.h, 0, -1, 1, 1);
+`,
+		`      this.drawnLength += entry.w * entry.h * ${costOfPixel};
+      drawImageAtIntegerCoords(ctx, imgToPaint, entry.x, entry.y, entry.w, entry.h, 0, -1, 1, 1);
+`,
+	],
+	// They are applied again after each rest.
+	[
+		`  consumePath(opIdx, path, clipBox) {
+`,
+		`  admitsClip(path) {
+    const { a, b } = this.ctx.getTransform();
+    this.current.clipLength = (this.current.clipLength ?? 0) + path.drawnLength * Math.hypot(a, b);
+    return this.current.clipLength < ${longestClips};
+  }
+  consumePath(opIdx, path, clipBox) {
+`,
+	],
+	[
+		`      if (!isEmpty) {
+        if (this.pendingClip === EO_CLIP) {`,
+		`      if (!isEmpty && this.admitsClip(path)) {
+        if (this.pendingClip === EO_CLIP) {`,
+	],
+	[
+		`      ctx.clip(newPath);
+    }
+    delete this.pendingTextPaths;`,
+		`      if (this.admitsClip(newPath)) {
+        ctx.clip(newPath);
+      }
+    }
+    delete this.pendingTextPaths;`,
+	],
+	[
+		`    const isAddToPathSet = !!(textRenderingMode & TextRenderingMode.ADD_TO_PATH_FLAG);
+    const patternFill = `,
+		`    const isAddToPathSet = !!(textRenderingMode & TextRenderingMode.ADD_TO_PATH_FLAG) && !(this.pendingTextPaths?.length > ${mostClipLetters});
+    const patternFill = `,
 	],
 	[
 		`    let j = rowSize * y + x1_ * 4;
@@ -57,8 +144,40 @@ const mostForms = 30_000;
 /** Chapters within chapters. No message can hold them at any depth. */
 const deepestOutline = 100;
 
+/** The page rests between the steps of a drawing, and a text is one. */
+const longestText = 500;
+
 /** For what the library does in its worker, which would fill the memory or never answer. */
 export const workerLimits = [
+	// It makes one step of the same picture at a thousand places.
+	["const MAX_IMAGES_IN_BLOCK = 1000;", "const MAX_IMAGES_IN_BLOCK = 50;"],
+	[
+		`  addOp(fn, args) {
+    this.optimizer.push(fn, args);
+    this.weight++;
+`,
+		`  addOp(fn, args) {
+    if (fn === OPS.showText && args[0].length > ${longestText}) {
+      for (let i = 0; i < args[0].length; i += ${longestText}) {
+        this.addOp(fn, [args[0].slice(i, i + ${longestText})]);
+      }
+      return;
+    }
+    this.optimizer.push(fn, args);
+    this.weight++;
+`,
+	],
+	// A clip takes the whole of the next path. It may have been sent to the page already.
+	[
+		`                operatorList.addOp(OPS.constructPath, [fn, [new Float32Array(pathBuffer)], pathMinMax.slice()]);
+`,
+		`                const isClip = [undefined, OPS.clip, OPS.eoClip].includes(operatorList.fnArray.at(-1));
+                const isLine = !isClip && (fn === OPS.stroke || fn === OPS.closeStroke);
+                for (const path of cutPath(new Float32Array(pathBuffer), pathMinMax, isLine)) {
+                  operatorList.addOp(OPS.constructPath, [fn, [path], pathMinMax.slice()]);
+                }
+`,
+	],
 	[
 		`localColorSpaceCache, seenRefs) {
     const {

@@ -12,7 +12,7 @@ class LimitedPath extends Path2D {
 	#right = Number.NEGATIVE_INFINITY;
 	#top = Number.POSITIVE_INFINITY;
 	#bottom = Number.NEGATIVE_INFINITY;
-	#length = 0;
+	drawnLength = 0;
 
 	override moveTo(x: number, y: number): void {
 		this.#extend(x, y);
@@ -31,11 +31,18 @@ class LimitedPath extends Path2D {
 		}
 	}
 
+	override addPath(path: Path2D, transform: DOMMatrix2DInit = {}): void {
+		if (path instanceof LimitedPath) {
+			this.drawnLength += path.drawnLength * Math.hypot(transform.a ?? 1, transform.b ?? 0);
+		}
+		super.addPath(path, transform);
+	}
+
 	#admits(x: number, y: number): boolean {
-		this.#length += Math.abs(x - this.#x) + Math.abs(y - this.#y);
+		this.drawnLength += Math.abs(x - this.#x) + Math.abs(y - this.#y);
 		this.#extend(x, y);
 		const size = Math.max(this.#right - this.#left, this.#bottom - this.#top);
-		return this.#length <= size * mostCrossings;
+		return this.drawnLength <= size * mostCrossings;
 	}
 
 	#extend(x: number, y: number): void {

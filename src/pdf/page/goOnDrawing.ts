@@ -1,6 +1,4 @@
-import { BackgroundWork } from "../../engine/support/BackgroundWork.ts";
-
-const work = new BackgroundWork();
+import { runInFrame } from "./runInFrame.ts";
 
 /**
  * Lets the library go on with a picture. It asks the window for an animation frame, and hidden pages don't get any, but
@@ -20,19 +18,4 @@ export function goOnDrawing(proceed: () => void): void {
 		window.requestAnimationFrame = requestAnimationFrame;
 	}
 	runInFrame(() => step(performance.now()));
-}
-
-/** Soon, if the page is hidden or gets hidden. */
-function runInFrame(step: () => void): void {
-	if (document.hidden) {
-		void Promise.resolve(work.rest()).then(step);
-		return;
-	}
-	const run = () => {
-		cancelAnimationFrame(frame);
-		document.removeEventListener("visibilitychange", run);
-		step();
-	};
-	const frame = requestAnimationFrame(run);
-	document.addEventListener("visibilitychange", run);
 }

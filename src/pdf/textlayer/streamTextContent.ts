@@ -1,22 +1,26 @@
-import { BackgroundWork } from "../../engine/support/BackgroundWork.ts";
 import type { PdfTextContent } from "../library/pdfLibraryTypes.ts";
+import { runInFrame } from "../page/runInFrame.ts";
 
-const itemsAtOnce = 4000;
+const itemsInFrame = 500;
 /** A crowded page of a book has some 500 texts, but maps and technical drawings can hold a hundred thousand. */
 const mostItems = 20_000;
+const mostLetters = 200_000;
 
-/** Bit by bit, or very many texts would stop the page. Those beyond the limit can't be selected. */
+/** Bit by bit, or very many texts would stop the page. Those beyond the limits can't be selected. */
 export function streamTextContent(textContent: PdfTextContent): ReadableStream<PdfTextContent> {
-	const items = textContent.items.slice(0, mostItems);
-	const work = new BackgroundWork();
+	let letters = 0;
+	const items = textContent.items.slice(0, mostItems).filter(({ str }) => {
+		letters += str.length;
+		return letters <= mostLetters;
+	});
 	let end = 0;
 	return new ReadableStream({
 		async pull(controller) {
 			if (end > 0) {
-				await work.rest();
+				await new Promise<void>(runInFrame);
 			}
-			controller.enqueue({ ...textContent, items: items.slice(end, end + itemsAtOnce) });
-			end += itemsAtOnce;
+			controller.enqueue({ ...textContent, items: items.slice(end, end + itemsInFrame) });
+			end += itemsInFrame;
 			if (end >= items.length) {
 				controller.close();
 			}
