@@ -6,6 +6,8 @@ export interface IResourceMetadata {
 	mediaType?: string | undefined;
 	/** Bytes of the body, where known. */
 	size?: number | undefined;
+	/** Bytes that the body takes in an archive. */
+	packedSize?: number | undefined;
 	acceptsRanges?: boolean | undefined;
 	/** Of a picture that was looked through. */
 	pixels?: number | undefined;

@@ -15,9 +15,7 @@ export function readImageDimensions(bytes: Uint8Array): ImageDimensions | null {
 		case MediaType.IMAGE_JPEG:
 			return readJpeg(view);
 		case MediaType.IMAGE_GIF:
-			return view.byteLength < 10
-				? null
-				: { width: view.getUint16(6, true), height: view.getUint16(8, true) };
+			return readGif(view);
 		case MediaType.IMAGE_PNG:
 			return view.byteLength < 24 || !hasText(view, 12, "IHDR")
 				? null
@@ -29,6 +27,30 @@ export function readImageDimensions(bytes: Uint8Array): ImageDimensions | null {
 		default:
 			return view.byteLength >= 16 && hasText(view, 8, "WEBP") ? readWebp(view) : readSvgDimensions(bytes);
 	}
+}
+
+/** Browsers make the picture as large as its first frame when that doesn't fit. */
+function readGif(view: DataView): ImageDimensions | null {
+	if (view.byteLength < 10) {
+		return null;
+	}
+	const screen = { width: view.getUint16(6, true), height: view.getUint16(8, true) };
+	const byteAt = (offset: number) => (offset < view.byteLength ? view.getUint8(offset) : 0);
+	const hasColors = byteAt(10) >= 0x80;
+	let offset = 13 + (hasColors ? 3 * 2 ** ((byteAt(10) & 7) + 1) : 0);
+	while (byteAt(offset) === 0x21) {
+		offset += 2;
+		while (byteAt(offset) > 0) {
+			offset += byteAt(offset) + 1;
+		}
+		offset++;
+	}
+	return byteAt(offset) === 0x2c && offset + 9 <= view.byteLength
+		? {
+				width: Math.max(screen.width, view.getUint16(offset + 5, true)),
+				height: Math.max(screen.height, view.getUint16(offset + 7, true)),
+			}
+		: screen;
 }
 
 /** Walks from marker to marker until the start of the frame. */

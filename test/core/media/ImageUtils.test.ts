@@ -24,6 +24,11 @@ describe("the size of an image", () => {
 		["JPEG of fill bytes", file("ff d8 ff ff ff"), null],
 		["GIF", file("'GIF89a 2c 1 64 0"), size(300, 100)],
 		["GIF cut off", file("'GIF89a 2c 1 64"), null],
+		[
+			"GIF with a larger frame",
+			file("'GIF89a 1 0 1 0 80 0 0 1 2 3 4 5 6 21 f9 4 0 0 0 0 0 2c 0 0 0 0 2c 1 64 0"),
+			size(300, 100),
+		],
 		["PNG", file(`${png} 'IHDR 0 1 0 0 0 0 1 0`), size(65536, 256)],
 		["PNG cut off", file(`${png} 'IHDR 0 1 0 0 0 0 1`), null],
 		["PNG with another first chunk", file(`${png} 'IDAT 0 1 0 0 0 0 1 0`), null],

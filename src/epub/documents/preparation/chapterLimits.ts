@@ -26,10 +26,19 @@ export const chapterLimits = {
 	pixels: 2 ** 26,
 	/** Decoded while the page waits. Those of cameras take seconds. */
 	pixelsAtOnce: 2 ** 23,
+	/**
+	 * Of all pictures on a page together, without those that photographs have. WebKit stops the page to decode some, for a
+	 * second or two, but a page that was scanned finely has as many.
+	 */
+	cheapPixels: 2 ** 25,
+	/** The same for all pictures in a chapter's styles. */
+	cheapPixelsInStyles: 2 ** 24,
+	/** Of pictures that text runs around, for each element anew. Browsers look at each point, in up to 50 nanoseconds. */
+	pixelsInShapes: 2 ** 23,
 	/** In bytes, for all pictures that repeat others. WebKit takes up to a tenth of a second for a million. */
 	drawingsOnPage: 4_000_000,
-	/** In bytes, for all elements that styles give the same one. */
-	drawingsInStyles: 8_000_000,
+	/** In bytes, for all that repeat others in styles, or in a chapter that loads its pictures by itself. */
+	drawingsInChapter: 8_000_000,
 	/** In letters, for each drawing. */
 	textInDrawing: 400_000,
 	/** In drawings, each by a number of its own. */

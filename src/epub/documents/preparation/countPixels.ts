@@ -3,20 +3,37 @@ import { readImageDimensions } from "../../../core/media/imageDimensions.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
 
-/** Of the file of a picture, or of one in a data URL; 0 where its first bytes don't tell. Not for drawings. */
-export function countPixels(picture: Uint8Array | string): number {
-	const bytes = typeof picture === "string" ? (readBase64Url(picture) ?? readEscapedBytes(picture)) : picture;
+/** Of the file of a picture; 0 where its first bytes don't tell. Not for drawings. */
+export function countPixels(bytes: Uint8Array): number {
 	const { width, height } = readImageDimensions(bytes) ?? { width: 0, height: 0 };
 	return width * height;
 }
 
-/** Whether a data URL holds a picture that no browser has the memory for. */
-export function holdsHugePicture(url: string): boolean {
+/** Of the picture in a data URL, or of those inside a drawing; 0 where there is none. */
+export function countPixelsInUrl(url: string): number {
 	const type = dataUrlMediaType(url);
-	return type.startsWith("image/") && type !== MediaType.IMAGE_SVG && countPixels(url) > chapterLimits.pixels;
+	if (type === MediaType.IMAGE_SVG) {
+		return countPixelsInDrawing(new TextDecoder().decode(readUrl(url)));
+	}
+	return type.startsWith("image/") ? countPixels(readUrl(url)) : 0;
 }
 
-function readEscapedBytes(url: string): Uint8Array {
+/** Of the pictures that it holds: it can show no others. */
+export function countPixelsInDrawing(markup: string): number {
+	const urls = markup.match(/data:image\/[^"')]+/gi) ?? [];
+	return urls.reduce((sum, url) => sum + countPixelsInUrl(url), 0);
+}
+
+/** Whether a data URL holds a picture that no browser has the memory for. */
+export function holdsHugePicture(url: string): boolean {
+	return dataUrlMediaType(url) !== MediaType.IMAGE_SVG && countPixelsInUrl(url) > chapterLimits.pixels;
+}
+
+function readUrl(url: string): Uint8Array {
+	const bytes = readBase64Url(url);
+	if (bytes) {
+		return bytes;
+	}
 	const body = url
 		.slice(url.indexOf(",") + 1)
 		.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));

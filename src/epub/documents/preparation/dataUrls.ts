@@ -14,7 +14,8 @@ export function readBase64Url(url: string): Uint8Array | null {
 	if (!/;\s*base64\s*,$/i.test(url.slice(0, start))) {
 		return null;
 	}
-	const digits = percentDecode(url.slice(start)).replace(/[\s=]+/g, "");
+	const [body = ""] = url.slice(start).split("#", 1);
+	const digits = percentDecode(body).replace(/[\s=]+/g, "");
 	try {
 		return Base64.decode(digits.padEnd(Math.ceil(digits.length / 4) * 4, "="));
 	} catch {

@@ -4,15 +4,28 @@ import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { CheapPixelCounter } from "./CheapPixelCounter.ts";
 import { chapterLimits } from "./chapterLimits.ts";
-import { countPixels } from "./countPixels.ts";
+import { countPixelsInUrl } from "./countPixels.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
-import { drawingSizeAttribute } from "./limitDrawingsOnPage.ts";
+import { cheapPixelsAttribute, drawingSizeAttribute } from "./limitPicturesOnPage.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 
 /** More take too long without a rest. Few chapters have as many. */
 const atOnce = 500;
+
+interface ShownPictures {
+	/** The bytes of each, with all its copies so far. */
+	drawings: Map<string, number>;
+	pixels: CheapPixelCounter;
+}
+
+interface LoadedImage {
+	url: string | null;
+	pixels?: number | undefined;
+	cheapPixels?: number;
+}
 
 /**
  * Gives images and posters URLs that the web view can load: data URLs with `inline`, else object URLs. A picture
@@ -24,7 +37,7 @@ export async function loadImageSources(
 	allowRemote: boolean,
 ): Promise<void> {
 	const entries = document.getMediaElements();
-	const drawings = new Map<string, number>();
+	const shown: ShownPictures = { drawings: new Map(), pixels: new CheapPixelCounter() };
 	const work = new BackgroundWork();
 	const loads: Promise<void>[] = [];
 	for (let start = 0; start < entries.length; start += atOnce) {
@@ -32,7 +45,7 @@ export async function loadImageSources(
 			await work.rest();
 		}
 		const next = entries.slice(start, start + atOnce);
-		loads.push(...next.map((entry) => loadImageSource(document, entry, drawings, inline, allowRemote)));
+		loads.push(...next.map((entry) => loadImageSource(document, entry, shown, inline, allowRemote)));
 	}
 	await Promise.all(loads);
 }
@@ -40,7 +53,7 @@ export async function loadImageSources(
 async function loadImageSource(
 	document: IProcessedDocument,
 	entry: MediaElementEntry,
-	drawings: Map<string, number>,
+	shown: ShownPictures,
 	inline: boolean,
 	allowRemote: boolean,
 ): Promise<void> {
@@ -49,10 +62,17 @@ async function loadImageSource(
 		return;
 	}
 	try {
-		const { url, pixels = 0 } = await findImage(document, element, imgSource, drawings, inline, allowRemote);
-		if (url && pixels <= chapterLimits.pixels) {
+		const {
+			url,
+			pixels = 0,
+			cheapPixels = 0,
+		} = await findImage(document, element, imgSource, shown, inline, allowRemote);
+		if (url) {
 			if (pixels > chapterLimits.pixelsAtOnce) {
 				setAttribute(element, "decoding", "async");
+			}
+			if (cheapPixels > 0) {
+				setAttribute(element, cheapPixelsAttribute, String(cheapPixels));
 			}
 			setImageUrl(entry, url);
 		}
@@ -65,17 +85,25 @@ async function findImage(
 	document: IProcessedDocument,
 	element: Element,
 	{ isDataUrl, src, type }: MediaSourceRecord,
-	/** The bytes of each, with all its copies so far. */
-	drawings: Map<string, number>,
+	shown: ShownPictures,
 	inline: boolean,
 	allowRemote: boolean,
-): Promise<{ url: string | null; pixels?: number | undefined }> {
+): Promise<LoadedImage> {
 	if (isDataUrl) {
+		if (!type?.startsWith("image/")) {
+			return { url: null };
+		}
+		const pixels = countPixelsInUrl(src);
 		if (type === MediaType.IMAGE_SVG) {
 			setAttribute(element, drawingSizeAttribute, String(src.length));
-			return { url: limitDrawingUrl(src) };
+		} else if (pixels > chapterLimits.pixels) {
+			return { url: null };
 		}
-		return type?.startsWith("image/") ? { url: src, pixels: countPixels(src) } : { url: null };
+		return {
+			url: limitDrawingUrl(src),
+			pixels,
+			cheapPixels: shown.pixels.count(src, { url: src, pixels, size: src.length }),
+		};
 	}
 	const url = URLUtils.resolve(src, document.getContentUrl());
 	const provider = document.getPublicationResources().getResourceProvider();
@@ -94,10 +122,11 @@ async function findImage(
 	if (metadata.mediaType === MediaType.IMAGE_SVG) {
 		const { size = 0 } = metadata;
 		setAttribute(element, drawingSizeAttribute, String(size));
-		drawings.set(url.href, (drawings.get(url.href) ?? 0) + size);
+		shown.drawings.set(url.href, (shown.drawings.get(url.href) ?? 0) + size);
 	}
-	const isTooMuch = (drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing;
-	return { url: isTooMuch ? null : data, pixels: metadata.pixels };
+	const isTooMuch = (shown.drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing;
+	const cheapPixels = shown.pixels.count(url.href, metadata);
+	return { url: isTooMuch ? null : data, pixels: metadata.pixels, cheapPixels };
 }
 
 function setImageUrl({ element, tagName }: MediaElementEntry, url: string): void {

@@ -4,6 +4,7 @@ import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/i
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
+import { countPixelsInDrawing } from "../preparation/countPixels.ts";
 import { limitDrawingFile } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
@@ -23,9 +24,10 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		return mediaType === MediaType.IMAGE_SVG;
 	}
 
-	protected override async check(bytes: Uint8Array): Promise<Uint8Array> {
+	protected override async check(bytes: Uint8Array, metadata: IResourceMetadata): Promise<Uint8Array> {
 		const text = BomAwareTextDecoder.getInstance().decode(bytes);
 		const limited = await finishUrgentWork(limitDrawingFile(decodeOldEncoding(bytes, text) ?? text));
+		metadata.pixels = countPixelsInDrawing(limited);
 		return limited === text ? bytes : new TextEncoder().encode(limited);
 	}
 

@@ -13,6 +13,7 @@ export class PictureCheckingResourceProvider extends CheckingResourceProvider {
 	}
 
 	protected override check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array {
+		metadata.size = bytes.length;
 		metadata.pixels = countPixels(bytes);
 		if (metadata.pixels > chapterLimits.pixels) {
 			const type = EpubFormatAdapterErrorType.UNSUPPORTED_RESOURCE_DATA_FORMAT;

@@ -5,6 +5,7 @@ import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
 import type { ChildIframeEntry } from "./iframeMessages.ts";
 import { IframeRuntimeInjector } from "./iframeRuntimeInjector.ts";
+import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { createScriptedStylesheetPlugins } from "./scriptedStylesheetPlugins.ts";
 
 /** Finishes the documents that frames inside a scripted document show. They are written into it. */
@@ -54,4 +55,5 @@ async function prepare(child: IProcessedDocument, options: IEpubReaderPublicatio
 		}),
 		child.transformDocument([new IframeRuntimeInjector()]),
 	]);
+	await limitLoadedDrawings(child, false);
 }

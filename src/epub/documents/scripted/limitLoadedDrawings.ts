@@ -3,7 +3,7 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { chapterLimits } from "../preparation/chapterLimits.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { findSurplus } from "../preparation/limitDrawingsOnPage.ts";
+import { findSurplus } from "../preparation/limitPicturesOnPage.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
 import { measureDrawingFile } from "../resources/measureDrawingFile.ts";
 
@@ -23,7 +23,7 @@ export async function limitLoadedDrawings(
 	const drawings = pictures
 		.map(({ element, imgSource: { src } }) => ({ element, src, size: sizes.get(src) ?? 0 }))
 		.filter(({ size }) => size > 0);
-	const most = isReflowable ? chapterLimits.copiedDrawing : chapterLimits.drawingsOnPage;
+	const most = isReflowable ? chapterLimits.drawingsInChapter : chapterLimits.drawingsOnPage;
 	for (const { element } of findSurplus(drawings, most)) {
 		removeAttribute(element, "data-lumestra-image-src");
 	}

@@ -100,6 +100,7 @@ export type CssWorkerRequest =
 
 export interface BrowserUrlMessage extends Message<"BROWSER_URL"> {
 	data: string;
+	metadata: IResourceMetadata;
 }
 
 export interface ResolvedUrlMessage extends Message<"RESOLVED_URL"> {

@@ -27,12 +27,12 @@ export class JobResourceRequestHandler implements ICssWorkerRequestHandler {
 			throw notImplemented(message);
 		}
 		const { href, baseUrl, accept, channelId } = message;
-		const { data } = await this.#resources.fetchBrowserNativeUrl(
+		const { data, metadata } = await this.#resources.fetchBrowserNativeUrl(
 			URLUtils.resolve(href, baseUrl),
 			accept,
 			false,
 		);
-		return { type: CssWorkerMessageType.BROWSER_URL, channelId, data };
+		return { type: CssWorkerMessageType.BROWSER_URL, channelId, data, metadata };
 	}
 }
 

@@ -22,7 +22,7 @@ export interface PaintedContent {
 /** What the page sends with each plugin, by the name that the worker knows. */
 export interface StylesheetPluginOptions {
 	animationExtractor: null;
-	backgroundImageFilter: { jobId: number };
+	pictureFilter: { jobId: number };
 	counterDetector: null;
 	/** The entries are the host's: texts of CSS. */
 	customCss: { cssBefore: readonly unknown[]; cssAfter: readonly unknown[] };

@@ -22,6 +22,7 @@ import {
 	type IDocumentProcessor,
 } from "../preparation/ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { limitPicturesDownwards } from "../preparation/limitPicturesOnPage.ts";
 import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
 import { IframeDocumentView } from "./IframeDocumentView.ts";
@@ -122,6 +123,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 			this.#behaviours.applyToElementTree(root);
 			this.#behaviours.attach();
 			if (this.isAsHighAsContent()) {
+				limitPicturesDownwards(root);
 				this.#followContentHeight(iframe, root);
 			}
 		}

@@ -6,10 +6,10 @@ import {
 import { ContentSecurityPolicyProcessor } from "../preparation/ContentSecurityPolicyProcessor.ts";
 import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { limitDrawingsOnPage } from "../preparation/limitDrawingsOnPage.ts";
+import { limitPicturesOnPage } from "../preparation/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
 import { showsText } from "../preparation/showsText.ts";
-import { BackgroundImageFilterPlugin } from "../stylesheets/BackgroundImageFilterPlugin.ts";
+import { PictureFilterPlugin } from "../stylesheets/PictureFilterPlugin.ts";
 import { FontLoaderPlugin } from "../stylesheets/resultPlugins.ts";
 import {
 	DefaultReflowableCssPlugin,
@@ -42,7 +42,7 @@ export async function prepareSameOriginDocumentView(
 		allowFontSet ? fontSet : null,
 		!showsText(processedDocument.getSourceDocument()),
 	);
-	const backgroundImageFilter = new BackgroundImageFilterPlugin(
+	const pictureFilter = new PictureFilterPlugin(
 		readerDocument.getSourceContentDocument(),
 		processedDocument.getSourceDocument(),
 	);
@@ -60,10 +60,10 @@ export async function prepareSameOriginDocumentView(
 			scriptedView: false,
 			pass2Plugins: reflowable
 				? [
-						backgroundImageFilter,
+						pictureFilter,
 						new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
 					]
-				: [backgroundImageFilter],
+				: [pictureFilter],
 			pass3Plugins: [
 				// Readers scroll downwards only: vertical text would run out of the page at its side, and columns would
 				// send them back up.
@@ -76,7 +76,7 @@ export async function prepareSameOriginDocumentView(
 		loadImageSources(processedDocument, false, allowRemote),
 	]);
 	if (!reflowable) {
-		limitDrawingsOnPage(processedDocument.getRootElement());
+		limitPicturesOnPage(processedDocument.getRootElement());
 	}
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();

@@ -7,7 +7,7 @@ import {
 } from "../stylesheets/cssWorkerMessages.ts";
 import type { CssRule } from "./cssRules.ts";
 import { logChannelFailure } from "./logChannelFailure.ts";
-import type { PublicationFiles } from "./PublicationFiles.ts";
+import type { LoadedUrl, PublicationFiles } from "./PublicationFiles.ts";
 
 // The page waits 20 seconds for the whole document. What is late is left out, so that the rest arrives.
 const timeForResources = 15_000;
@@ -56,14 +56,14 @@ export class DocumentResources {
 		return this.#inTime(this.#publication.fetchStylesheet(url));
 	}
 
-	/** A URL that the document can load: its own when the web view knows it, else one made for this document. */
-	fetchImageUrl(resource: ResolvedUrlMessage, inline: boolean): Promise<string | null> {
+	/** Under its own URL when the web view knows it, else under one made for this document. */
+	fetchImage(resource: ResolvedUrlMessage, inline: boolean): Promise<LoadedUrl | null> {
 		const accept = ["image/*"];
 		if (inline) {
 			return this.#inTime(this.#publication.fetchDataUrl(resource.url, accept));
 		}
 		return resource.supportedByBrowser
-			? Promise.resolve(resource.url)
+			? Promise.resolve({ url: resource.url, metadata: { url: resource.url } })
 			: this.#fetchBrowserUrl(resource.url, accept);
 	}
 
@@ -96,10 +96,10 @@ export class DocumentResources {
 
 	async #fetchCheckedFontUrl(url: string): Promise<string | null> {
 		const isValid = await this.#inTime(this.#publication.checkFont(url));
-		return isValid && this.#fetchBrowserUrl(url, ["font/*"]);
+		return isValid && ((await this.#fetchBrowserUrl(url, ["font/*"]))?.url ?? null);
 	}
 
-	#fetchBrowserUrl(url: string, accept: string[]): Promise<string | null> {
+	#fetchBrowserUrl(url: string, accept: string[]): Promise<LoadedUrl | null> {
 		return this.#inTime(
 			this.#publication.fetchBrowserUrl(this.#channelId, url, accept, () => this.#isWanted),
 		);

@@ -1,4 +1,5 @@
 import type { PostMessageChannel } from "../../../containers/messaging/PostMessageChannel.ts";
+import type { IResourceMetadata } from "../../../core/io/resource.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
 import { AsyncTaskQueue } from "../../../core/tasks/AsyncTaskQueue.ts";
@@ -17,6 +18,12 @@ import { parseStylesheet } from "./parseCss.ts";
 
 const maxRequestsInFlight = 4;
 const requestTimeout = 10_000;
+
+/** One that the document can load. */
+export interface LoadedUrl {
+	url: string;
+	metadata: IResourceMetadata;
+}
 
 /**
  * The resources of one publication. Its chapters link the same stylesheets and fonts, so these are fetched once
@@ -65,13 +72,21 @@ export class PublicationFiles {
 	}
 
 	/** Not kept: chapters seldom share images. */
-	async fetchDataUrl(url: string, accept: string[]): Promise<string | null> {
+	async fetchDataUrl(url: string, accept: string[]): Promise<LoadedUrl | null> {
 		const resource = await this.#fetchBytes(url, accept);
-		return resource && `data:${resource.metadata.mediaType ?? ""};base64,${Base64.encode(resource.data)}`;
+		if (!resource) {
+			return null;
+		}
+		const { data, metadata } = resource;
+		return { url: `data:${metadata.mediaType ?? ""};base64,${Base64.encode(data)}`, metadata };
 	}
 
 	fetchFontDataUrl(url: string): Promise<string | null> {
-		return remember(this.#fontDataUrls, url, () => this.fetchDataUrl(url, ["font/*"]));
+		return remember(
+			this.#fontDataUrls,
+			url,
+			async () => (await this.fetchDataUrl(url, ["font/*"]))?.url ?? null,
+		);
 	}
 
 	/** Fonts come as bytes, since only these were checked on the way. */
@@ -102,12 +117,12 @@ export class PublicationFiles {
 		url: string,
 		accept: string[],
 		isWanted: () => boolean,
-	): Promise<string | null> {
+	): Promise<LoadedUrl | null> {
 		const answer = await this.#request<BrowserUrlMessage>(
 			{ type: CssWorkerMessageType.FETCH_BROWSER_URL, channelId, href: url, baseUrl: url, accept },
 			isWanted,
 		);
-		return answer?.data ?? null;
+		return answer && { url: answer.data, metadata: answer.metadata };
 	}
 
 	release(): void {

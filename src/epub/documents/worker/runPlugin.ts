@@ -7,7 +7,6 @@ import type {
 import type { DocumentResources } from "./DocumentResources.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
 import { animationExtractor } from "./plugins/animationExtractor.ts";
-import { backgroundImageFilter } from "./plugins/backgroundImageFilter.ts";
 import { counterDetector } from "./plugins/counterDetector.ts";
 import { customPalette } from "./plugins/customPalette.ts";
 import {
@@ -28,6 +27,7 @@ import { namespaceRemover } from "./plugins/namespaceRemover.ts";
 import { negativeMarginDetector } from "./plugins/negativeMarginDetector.ts";
 import { pageBackgroundGetter } from "./plugins/pageBackgroundGetter.ts";
 import { paintLimit } from "./plugins/paintLimit.ts";
+import { pictureFilter } from "./plugins/pictureFilter.ts";
 import { selectorLimit } from "./plugins/selectorLimit.ts";
 import { textAlign } from "./plugins/textAlign.ts";
 import { unsupportedReflowDeclarationRemover } from "./plugins/unsupportedReflowDeclarationRemover.ts";
@@ -39,7 +39,7 @@ import type { StylesheetPlugin } from "./StylesheetPlugin.ts";
 
 const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	animationExtractor,
-	backgroundImageFilter,
+	pictureFilter,
 	counterDetector,
 	customCss,
 	customPalette,

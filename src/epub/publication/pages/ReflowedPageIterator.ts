@@ -21,7 +21,7 @@ import { createFitToViewportFactory } from "../../documents/layout/FitToViewport
 import { createShrinkingElementFactory } from "../../documents/layout/ShrinkingElementBehaviour.ts";
 import { shrinkRoomOfPieces } from "../../documents/layout/scaledBlocks.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
-import { limitDrawingsOnPage } from "../../documents/preparation/limitDrawingsOnPage.ts";
+import { limitPicturesOnPage } from "../../documents/preparation/limitPicturesOnPage.ts";
 import { createScriptedPageView } from "../../documents/scripted/scriptedViewPreparation.ts";
 import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { SameOriginDocumentView } from "../../documents/view/SameOriginDocumentView.ts";
@@ -256,7 +256,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	}
 
 	#createPage(result: ReflowResult, place: ReflowedPagePlace): EpubReflowedRenderableDocument {
-		limitDrawingsOnPage(result.pageContent);
+		limitPicturesOnPage(result.pageContent);
 		const processedDocument = new ReflowedHtmlProcessedDocument(
 			this.#chapter.processedDocument,
 			this.#shell,

@@ -10,7 +10,7 @@ import { ElementWhitelistProcessor } from "../../documents/preparation/ElementWh
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
 import { showsText } from "../../documents/preparation/showsText.ts";
-import { BackgroundImageFilterPlugin } from "../../documents/stylesheets/BackgroundImageFilterPlugin.ts";
+import { PictureFilterPlugin } from "../../documents/stylesheets/PictureFilterPlugin.ts";
 import { CounterDetectorPlugin, FontLoaderPlugin } from "../../documents/stylesheets/resultPlugins.ts";
 import {
 	DefaultReflowableCssPlugin,
@@ -55,7 +55,7 @@ export async function prepareReflowedDocumentView(
 			scriptedView: isInline,
 			pass2Plugins: [
 				new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
-				new BackgroundImageFilterPlugin(
+				new PictureFilterPlugin(
 					readerDocument.getSourceContentDocument(),
 					processedDocument.getSourceDocument(),
 				),

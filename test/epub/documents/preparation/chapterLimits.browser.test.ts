@@ -19,12 +19,15 @@ import {
 	limitDrawingUrl,
 } from "../../../../src/epub/documents/preparation/limitDrawingMarkup.ts";
 import { limitDrawings } from "../../../../src/epub/documents/preparation/limitDrawings.ts";
-import { limitDrawingsOnPage } from "../../../../src/epub/documents/preparation/limitDrawingsOnPage.ts";
 import { limitFixedPage } from "../../../../src/epub/documents/preparation/limitFixedPage.ts";
 import {
 	limitFormulaMarkup,
 	limitFormulas,
 } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
+import {
+	limitPicturesDownwards,
+	limitPicturesOnPage,
+} from "../../../../src/epub/documents/preparation/limitPicturesOnPage.ts";
 import { limitRubies } from "../../../../src/epub/documents/preparation/limitRubies.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { putPaintSourcesLast } from "../../../../src/epub/documents/preparation/paintSources.ts";
@@ -251,8 +254,16 @@ it("a page shows a drawing as often as it can be drawn in a moment", async () =>
 	const findShown = (page: Document, attribute: string) =>
 		Array.from(page.querySelectorAll(`img[${attribute}]`), (image) => image.getAttribute("alt"));
 	const page = parse(markup);
-	limitDrawingsOnPage(page.body);
+	limitPicturesOnPage(page.body);
 	expect(findShown(page, "src")).toEqual(["0", "1", "2"]);
+
+	const posters = parse(
+		[0, 1, 2, 3, 4]
+			.map((index) => `<video poster="data:,${index}" data-lumestra-drawing-size="1500000"></video>`)
+			.join(""),
+	);
+	limitPicturesOnPage(posters.body);
+	expect(posters.querySelectorAll("[poster]").length).toBe(5);
 
 	const scripted = parse(markup.replace(/src=/g, "data-lumestra-image-src="));
 	const media = Array.from(scripted.images, (element) => {
@@ -264,6 +275,22 @@ it("a page shows a drawing as often as it can be drawn in a moment", async () =>
 	expect(findShown(scripted, "data-lumestra-image-src").length).toBe(5);
 	await limitLoadedDrawings(processedDocument, false);
 	expect(findShown(scripted, "data-lumestra-image-src")).toEqual(["0", "1", "2"]);
+});
+
+it("a page has the pictures that can be decoded in a moment, and a long document has them again further down", () => {
+	const pictures = [20, 20, 10, 20].map(
+		(millions) =>
+			`<img style="display:block;height:2000px" src="data:," data-lumestra-cheap-pixels="${millions}000000">`,
+	);
+	document.body.innerHTML = pictures.join("");
+	const findShown = () => Array.from(document.images, (image) => image.hasAttribute("src"));
+	limitPicturesDownwards(document.body);
+	expect(findShown()).toEqual([true, false, true, true]);
+	document.body.innerHTML = `${pictures.join("")}<i data-lumestra-cheap-pixels="-99999999"></i>`;
+	document.body.prepend(document.body.lastChild as Node);
+	limitPicturesOnPage(document.body);
+	expect(findShown()).toEqual([true, false, true, false]);
+	document.body.innerHTML = "";
 });
 
 it("cells reach no further than their table", async () => {

@@ -28,8 +28,11 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 			const css = await find(url);
 			return css === null ? null : parseStylesheet(css);
 		},
-		fetchImageUrl: async ({ url }: { url: string }, inline: boolean) =>
-			(await find(url)) && `${inline ? "data:" : "blob:"}${await find(url)}`,
+		fetchImage: async ({ url }: { url: string }, inline: boolean) =>
+			(await find(url)) && {
+				url: `${inline ? "data:" : "blob:"}${await find(url)}`,
+				metadata: { url, pixels: url.endsWith("large.png") ? 10_000_000 : 1_000_000 },
+			},
 		fetchFontUrl: async (url: string) => (await find(url)) && `blob:${await find(url)}`,
 		countMatches: async (_id: number, selectors: string[]) =>
 			selectors.map((text) => (text.includes("unused") ? 0 : text.length)),
@@ -253,6 +256,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			":root {--a: Linear-Gradient(red,blue)} a {float: left} b {shape-outside: url(a.png) circle()}",
 		],
 		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			":root{--a:url(a.png);--b:image-set('a.png' 1x)}a{shape-outside:var(--a)}b{shape-outside:var(--b)}c{shape-outside:image-set(url(a.png) 1x)}",
+			":root {--a: url(a.png);--b: image-set('a.png' 1x)} c {shape-outside: image-set(url(a.png) 1x)}",
+		],
+		[
 			"unsupportedReflowDeclarationRemover",
 			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",
@@ -287,16 +296,22 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a {b: c}",
 		],
 		[
-			"backgroundImageFilter",
+			"pictureFilter",
 			{ jobId: 1 },
 			".unused::before{background:url(a) red}.used:hover{background:url(b)}@keyframes unused{to{background:url(a)}}",
 			'.unused::before {background: url("data:,") red} .used:hover {background: url(b)} @keyframes unused { to {background: url(a)} }',
 		],
 		[
-			"backgroundImageFilter",
+			"pictureFilter",
 			{ jobId: 1 },
 			"h1{background:url(a.svg)}list{list-style:url(a.svg)}.crowded{-webkit-mask:url(a.svg);mask:url(b.png)}",
 			'h1 {background: url(a.svg)} list {list-style: url(a.svg)} .crowded {-webkit-mask: url("data:,");mask: url(b.png)}',
+		],
+		[
+			"pictureFilter",
+			{ jobId: 1 },
+			":root{--a:url(a.svg);--b:url(b.png)}crowded{background:var(--a)}h1{b{mask:url(b.svg)}}@keyframes k{to{mask:url(c.svg)}}",
+			':root {--a: url("data:,");--b: url(b.png)} crowded {background: var(--a)} h1 {b{mask:url("data:,")}} @keyframes k { to {mask: url("data:,")} }',
 		],
 		[
 			"customPalette",
@@ -312,6 +327,18 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 	])("%s %j: %s", async (name, options, css, expected) => {
 		expect((await run(name, options as never, css)).css).toBe(expected);
+	});
+
+	it("let text run around pictures that a browser can search for their outlines in a moment", async () => {
+		const css = (names: string[]) =>
+			names.map((name) => `${name} {shape-outside: url(${name}.png)}`).join(" ");
+		const files = Object.fromEntries(
+			["a", "large", "overcrowded", "b"].map((name) => [`css/${name}.png`, name]),
+		);
+		const kept = await run("pictureFilter", { jobId: 1 }, css(["a", "large", "overcrowded", "b"]), { files });
+		expect(kept.css).toBe(
+			css(["a", "large", "overcrowded", "b"]).replace(/(?:large|overcrowded)\.png/g, '"data:,"'),
+		);
 	});
 
 	it("also rewrite style attributes", async () => {
@@ -397,6 +424,17 @@ describe("urlLoader", () => {
 		expect(await run2(true)).toBe(
 			'a {b: url("data:,") url("https://cdn/a.png")} @font-face {src: url(//cdn/f.ttf)}',
 		);
+	});
+
+	it("leaves out pictures that would stop the page together with those before them", async () => {
+		const names = ["large.png", "a/large.png", "b.png", "large.png"];
+		const { css: rewritten } = await run(
+			"urlLoader",
+			{ allowRemoteResources: false, inline: false },
+			names.map((name) => `a{b:url(${name})}`).join(""),
+			{ files: { "css/large.png": "A", "css/a/large.png": "B", "css/b.png": "C" } },
+		);
+		expect(rewritten.match(/[^"]+(?="\))/g)).toEqual(["blob:A", "data:,", "blob:C", "blob:A"]);
 	});
 
 	it("has the page look through drawings that could cost much", async () => {

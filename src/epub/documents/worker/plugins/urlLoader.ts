@@ -1,13 +1,21 @@
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
-import { holdsHugePicture } from "../../preparation/countPixels.ts";
+import { CheapPixelCounter } from "../../preparation/CheapPixelCounter.ts";
+import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import { countPixelsInUrl } from "../../preparation/countPixels.ts";
 import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
+import type { CssDeclaration } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls, isFragment, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
 import type { PlacedBlock } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 
-/** Gives the text that takes the place of a URL. */
-type LoadUrl = (url: string, baseUrl: string) => Promise<string>;
+interface Replacement {
+	/** Takes the place of a URL; null leaves it as it is. */
+	text: string | null;
+	pixels?: number;
+}
+
+type LoadUrl = (url: string, baseUrl: string) => Promise<Replacement>;
 
 /** Gives the stylesheets URLs that the document's frame can load. Of fonts it only drops remote ones. */
 export const urlLoader: StylesheetPlugin<"urlLoader"> = async (styles, options, resources) => {
@@ -36,57 +44,73 @@ export const urlLoader: StylesheetPlugin<"urlLoader"> = async (styles, options, 
 };
 
 function createLoader(resources: DocumentResources, allowRemote: boolean, inline: boolean): LoadUrl {
+	const counter = new CheapPixelCounter();
 	return async (url, baseUrl) => {
+		if (isData(url) && isHarmlessDrawing(readDrawingUrl(url) ?? "")) {
+			const picture = { url, pixels: countPixelsInUrl(url), size: url.length };
+			return { text: null, pixels: counter.count(url, picture) };
+		}
 		const resource = await resources.resolveUrl(url, baseUrl);
 		if (resource && isData(url)) {
-			return writeUrl(resource.url);
+			return { text: writeUrl(resource.url) };
 		}
 		if (!resource?.accepted) {
-			return resource && allowRemote && isRemote(resource.url) ? writeUrl(resource.url) : emptyUrl;
+			return { text: resource && allowRemote && isRemote(resource.url) ? writeUrl(resource.url) : emptyUrl };
 		}
 		const [path = "", fragment] = resource.url.split("#");
-		const loaded = await resources.fetchImageUrl({ ...resource, url: path }, inline);
-		return loaded ? writeUrl(fragment ? `${loaded}#${fragment}` : loaded) : emptyUrl;
+		const loaded = await resources.fetchImage({ ...resource, url: path }, inline);
+		return loaded
+			? {
+					text: writeUrl(fragment ? `${loaded.url}#${fragment}` : loaded.url),
+					pixels: counter.count(path, loaded.metadata),
+				}
+			: { text: emptyUrl };
 	};
 }
 
 function createRemoteFilter(resources: DocumentResources): LoadUrl {
 	return async (url, baseUrl) => {
-		const resource = await resources.resolveUrl(url, baseUrl);
-		return resource && !resource.accepted && isRemote(resource.url) ? emptyUrl : writeUrl(url);
+		const resource = isData(url) ? null : await resources.resolveUrl(url, baseUrl);
+		return { text: resource && !resource.accepted && isRemote(resource.url) ? emptyUrl : null };
 	};
 }
 
 /** Everything loads side by side, and once whatever names it. */
 async function replaceUrls(blocks: readonly PlacedBlock[], load: LoadUrl): Promise<void> {
-	const loads = new Map<string, Promise<string>>();
+	const loads = new Map<string, Promise<Replacement>>();
 	const loadOnce: LoadUrl = (url, baseUrl) => {
 		const key = `${baseUrl}\n${url}`;
-		const text = loads.get(key) ?? load(url, baseUrl);
-		loads.set(key, text);
-		return text;
+		const replacement = loads.get(key) ?? load(url, baseUrl);
+		loads.set(key, replacement);
+		return replacement;
 	};
-	const edits: Promise<void>[] = [];
+	const edits: { declaration: CssDeclaration; urls: string[]; loading: Promise<Replacement[]> }[] = [];
 	for (const { block, baseUrl } of blocks) {
 		for (const declaration of block.declarations) {
-			const urls = findUrls(declaration.value).filter((url) => !isLocal(url));
+			const urls = findUrls(declaration.value).filter((url) => !isFragment(url));
 			if (urls.length > 0) {
-				edits.push(
-					Promise.all(urls.map((url) => loadOnce(url, baseUrl))).then((texts) => {
-						declaration.value = editUrls(declaration.value, (url) => texts[urls.indexOf(url)] ?? null);
-					}),
-				);
+				edits.push({ declaration, urls, loading: Promise.all(urls.map((url) => loadOnce(url, baseUrl))) });
 			}
 		}
 	}
-	await Promise.all(edits);
+	dropSurplus(await Promise.all(loads.values()));
+	for (const { declaration, urls, loading } of edits) {
+		const replacements = await loading;
+		declaration.value = editUrls(declaration.value, (url) => replacements[urls.indexOf(url)]?.text ?? null);
+	}
 }
 
-/** Part of the document itself, or complete already. A picture that can cost much is looked through by the page. */
-function isLocal(url: string): boolean {
-	return isData(url)
-		? isHarmlessDrawing(readDrawingUrl(url) ?? "") && !holdsHugePicture(url)
-		: isFragment(url);
+/** Browsers decode these pictures while the page waits. */
+function dropSurplus(pictures: readonly Replacement[]): void {
+	let room: number = chapterLimits.cheapPixelsInStyles;
+	for (const picture of pictures) {
+		const { pixels = 0 } = picture;
+		if (pixels > room) {
+			picture.text = emptyUrl;
+		} else {
+			room -= pixels;
+		}
+	}
 }
 
 function isData(url: string): boolean {

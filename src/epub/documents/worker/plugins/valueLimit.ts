@@ -1,7 +1,7 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import type { CssDeclaration } from "../cssRules.ts";
-import { parseValue } from "../cssValues.ts";
+import { findUrls, parseValue } from "../cssValues.ts";
 import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
@@ -29,7 +29,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const lines = new ValueMeter(styles, countLines);
 	const anchors = new ValueMeter(styles, (component) => (isAnchor(component) ? 1 : 0));
-	const gradients = new ValueMeter(styles, (component) => (isGradient(component) ? 1 : 0));
+	const pictures = new ValueMeter(styles, (component) => (isPicture(component) ? 1 : 0));
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
 	const customNames = new Set<string>();
@@ -55,8 +55,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 				return false;
 			case "shape-outside":
 			case "-webkit-shape-outside":
-				// It is as large as its box, and searched for its outline point by point.
-				return gradients.measure(value) === 0;
+				// Browsers search it for its outline, point by point. Gradients are as large as their boxes, and the size of other
+				// pictures is known where they are named.
+				return pictures.measure(value) <= findUrls(value).length;
 			default:
 				if (name.startsWith("grid")) {
 					return isSmallDocument
@@ -129,8 +130,12 @@ function isAnchor(component: CssComponentValue): boolean {
 	return component.kind === "function-block" && component.name.startsWith("anchor");
 }
 
-function isGradient(component: CssComponentValue): boolean {
-	return component.kind === "function-block" && component.name.endsWith("gradient");
+function isPicture(component: CssComponentValue): boolean {
+	return (
+		component.kind === "url" ||
+		component.kind === "string" ||
+		(component.kind === "function-block" && component.name.endsWith("gradient"))
+	);
 }
 
 function isLongSymbol(component: CssComponentValue): boolean {
