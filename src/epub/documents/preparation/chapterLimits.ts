@@ -28,9 +28,9 @@ export const chapterLimits = {
 	pixelsAtOnce: 2 ** 23,
 	/**
 	 * Of all pictures on a page together, without those that photographs have. WebKit stops the page to decode some, for a
-	 * second or two, but a page that was scanned finely has as many.
+	 * second or two, but a page that was scanned finely, with 600 dots to an inch, has 35 million.
 	 */
-	cheapPixels: 2 ** 25,
+	cheapPixels: 36_000_000,
 	/** The same for all pictures in a chapter's styles. */
 	cheapPixelsInStyles: 2 ** 24,
 	/** Of pictures that text runs around, for each element anew. Browsers look at each point, in up to 50 nanoseconds. */
