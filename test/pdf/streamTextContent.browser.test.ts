@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import type { PdfTextContent, PdfTextItem } from "../../src/pdf/library/pdfLibraryTypes.ts";
+import "../../src/pdf/library/streamIteration.ts";
 import { streamTextContent } from "../../src/pdf/textlayer/streamTextContent.ts";
 
 it.each([
