@@ -139,6 +139,24 @@ describe("the pages of a chapter", () => {
 		expect(second?.[1]).toBeLessThan(70);
 	});
 
+	it.each([
+		[
+			"at the foot of a box",
+			'<div style="height: 100vh; position: relative">',
+			"position: absolute; bottom: 0",
+		],
+		[
+			"that a flexible box moved down",
+			'<div style="height: 100vh; display: flex; flex-direction: column; justify-content: space-between">',
+			"",
+		],
+		["behind a gap for larger pages", '<div style="margin-top: 50vh">', "margin-top: 60vh"],
+	])("hold a title together with the text %s", async (_, box, style) => {
+		const title = `${box}<h1>A title</h1><p style="${style}">A publisher</p></div>`;
+		const { createIterator } = await openChapter(title);
+		expect(takeAll(await createIterator())).toHaveLength(1);
+	});
+
 	it("begin and end where the neighbours do, and know their place in the layout", async () => {
 		const spine = `<itemref idref="one.xhtml" properties="page-spread-right"/>`;
 		const { createIterator } = await openChapter(chapter, {}, spine);

@@ -1,24 +1,12 @@
-import {
-	boxOf,
-	childElementsOf,
-	clientHeightOf,
-	findAll,
-	firstChildOf,
-	isHtmlElement,
-	offsetHeightOf,
-	ownerDocumentOf,
-	scrollHeightOf,
-} from "../../../core/dom/documentMembers.ts";
+import { findAll } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { forRootElement } from "../behaviours/behaviourFactories.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
-import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
-import { measureEmptyEnd } from "./measureEmptyEnd.ts";
+import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
+import { lowerLastBox, measureSurplus } from "./lowerLastBox.ts";
 
-const tolerance = 1;
 /** A page is not scaled by less: nobody would see it, and text gets blurred. */
 const noticeableScale = 0.99;
 const maxMediaShrinkage = 0.75;
@@ -47,13 +35,13 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 
 	attach(): void {
 		const availableHeight = viewOf(this.#root).innerHeight;
-		if (this.#measureHeight() - tolerance > availableHeight) {
+		if (measureSurplus(this.#root) > 0) {
 			if (this.#shrinkAmount > 0) {
 				this.#shrinkMedia();
 			}
-			const height = this.#measureHeight();
-			if (height - tolerance > availableHeight && !this.#lowerLastBox(height - availableHeight)) {
-				this.#scale(availableHeight / height);
+			const surplus = measureSurplus(this.#root);
+			if (surplus > 0 && !lowerLastBox(this.#root, surplus)) {
+				this.#scale(availableHeight / (availableHeight + surplus));
 			}
 		} else if (this.#shrinkAmount > 0) {
 			this.#scale(availableHeight / (this.#shrinkAmount + availableHeight));
@@ -62,39 +50,6 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 			const margins = readPixels(marginBottom) + readPixels(marginTop);
 			setImportant(this.#root, { "box-sizing": "border-box", height: `calc(100% - ${margins}px)` });
 		}
-	}
-
-	#measureHeight(): number {
-		const document = ownerDocumentOf(this.#root);
-		const contentRoot = document && contentRootOf(document);
-		return this.#root.scrollHeight - (contentRoot ? measureEmptyEnd(this.#root, contentRoot) : 0);
-	}
-
-	/**
-	 * A title may stand in the middle of a box as high as a page that follows a text. Answers whether the box had as much
-	 * room to give.
-	 */
-	#lowerLastBox(surplus: number): boolean {
-		const document = ownerDocumentOf(this.#root);
-		const { innerHeight } = viewOf(this.#root);
-		const boxes = document ? findLastBoxes(contentRootOf(document), innerHeight) : [];
-		const heights = boxes.map(offsetHeightOf);
-		const restores = boxes.map((box, index) =>
-			tryImportant(box, {
-				"box-sizing": "border-box",
-				height: `${(heights[index] ?? 0) - surplus}px`,
-				"min-height": "0",
-			}),
-		);
-		const hasRoom =
-			this.#measureHeight() - tolerance <= innerHeight &&
-			boxes.every((box) => scrollHeightOf(box) - tolerance <= clientHeightOf(box));
-		if (!hasRoom) {
-			for (const restore of restores) {
-				restore();
-			}
-		}
-		return hasRoom;
 	}
 
 	#shrinkMedia(): void {
@@ -123,21 +78,4 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 		const message = `Document scale factor set to "${factor}" in "${path}"`;
 		Logger.logInfo(new EpubFormatAdapterError(type, message));
 	}
-}
-
-/** Those that stick out, from the outside in. What is empty, such as a picture, has no room inside. */
-function findLastBoxes(contentRoot: Element | null, bottom: number): HTMLElement[] {
-	const boxes: HTMLElement[] = [];
-	for (let box = contentRoot && lastElementOf(contentRoot); box; box = lastElementOf(box)) {
-		if (!isHtmlElement(box) || !firstChildOf(box) || boxOf(box).bottom <= bottom) {
-			break;
-		}
-		boxes.push(box);
-	}
-	return boxes;
-}
-
-function lastElementOf(parent: Element): Element | null {
-	const children = childElementsOf(parent);
-	return children[children.length - 1] ?? null;
 }

@@ -2,6 +2,8 @@ import {
 	clientHeightOf,
 	clientWidthOf,
 	isHtmlElement,
+	localNameOf,
+	parentOf,
 	rootOf,
 	scrollWidthOf,
 } from "../../../core/dom/documentMembers.ts";
@@ -17,7 +19,7 @@ import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 /** Of the page's width. */
 const narrowBlock = 0.3;
-/** What both margins of a narrow block may take of the page's width. */
+/** What the margins of a narrow block and of those around it may take of the page's width. */
 const maxMargins = 0.4;
 /** In font sizes. Lower blocks hold a date or a name, which may well stand at the side. */
 const highBlock = 4;
@@ -37,21 +39,18 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		}
 		const clientWidth = clientWidthOf(element);
 		const isTooWide = scrollWidthOf(element) - clientWidth > 1;
-		const isNarrow = clientWidth > 0 && clientWidth < this.#pageWidth * narrowBlock;
+		const isNarrow = (clientWidth > 0 || isTooWide) && clientWidth < this.#pageWidth * narrowBlock;
 		if (!isTooWide && !isNarrow) {
 			return;
 		}
 		const style = computedStyleOf(element);
 		const left = readPixels(style.marginLeft);
 		const sum = left + readPixels(style.marginRight);
-		const isPlainBlock =
-			style.display === "block" && style.overflowX === "visible" && style.position === "static";
-		if (!isPlainBlock || sum <= 0) {
+		if (!isPlainBlock(style) || sum <= 0) {
 			return;
 		}
 		const isHigh = clientHeightOf(element) > readPixels(style.fontSize) * highBlock;
-		const isColumn = isNarrow && isHigh && style.cssFloat === "none" && sum > this.#pageWidth * maxMargins;
-		if ((isColumn && (yield* this.#widenColumn(element, left / sum))) || !isTooWide) {
+		if ((isNarrow && isHigh && (yield* this.#widenColumn(element))) || !isTooWide) {
 			return;
 		}
 		yield;
@@ -65,26 +64,60 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		const newSum = Math.min(clientWidthOf(element) - naturalWidth - 1, sum);
 		yield;
 		if (newSum > 0) {
-			setImportant(element, marginsOf(left / sum, newSum));
+			const newLeft = (newSum * left) / sum;
+			setImportant(element, marginsOf(newLeft, newSum - newLeft));
 		}
 	}
 
-	/** Answers whether it got wider: a block of a fixed width stands in the middle. */
-	*#widenColumn(element: HTMLElement, leftShare: number): Rounds<boolean> {
-		const width = clientWidthOf(element);
-		yield;
-		const restore = tryImportant(element, marginsOf(leftShare, this.#pageWidth * maxMargins));
-		yield;
-		const isWider = clientWidthOf(element) > width;
-		yield;
-		if (!isWider) {
-			restore();
+	/** Quotes stand in quotes, so the margins around count as well. Answers whether the block got wider. */
+	*#widenColumn(element: HTMLElement): Rounds<boolean> {
+		const blocks = findBlocksAround(element);
+		const margins = blocks.map((block) => {
+			const { marginLeft, marginRight } = computedStyleOf(block);
+			return [readPixels(marginLeft), readPixels(marginRight)] as const;
+		});
+		const sum = margins.reduce((total, [left, right]) => total + left + right, 0);
+		const share = (this.#pageWidth * maxMargins) / sum;
+		if (!(share > 0 && share < 1)) {
+			return false;
 		}
-		return isWider;
+		const widths = blocks.map(clientWidthOf);
+		yield;
+		const restores = blocks.map((block, index) => {
+			const [left, right] = margins[index] ?? [0, 0];
+			return tryImportant(block, marginsOf(left * share, right * share));
+		});
+		yield;
+		// A block of a fixed width stands in the middle.
+		const areWider = blocks.map((block, index) => clientWidthOf(block) > (widths[index] ?? 0));
+		yield;
+		for (const [index, restore] of restores.entries()) {
+			if (!areWider[index]) {
+				restore();
+			}
+		}
+		return areWider[0] ?? false;
 	}
 }
 
-function marginsOf(leftShare: number, sum: number): StyleValues {
-	const left = sum * leftShare;
-	return { "margin-left": `${left}px`, "margin-right": `${sum - left}px` };
+/** From the inside out, as far as their margins take room from the element. */
+function findBlocksAround(element: HTMLElement): HTMLElement[] {
+	const blocks: HTMLElement[] = [];
+	for (let node: Node | null = element; isHtmlElement(node) && localNameOf(node) !== "body"; ) {
+		const style = computedStyleOf(node);
+		if (!isPlainBlock(style) || style.cssFloat !== "none") {
+			break;
+		}
+		blocks.push(node);
+		node = parentOf(node);
+	}
+	return blocks;
+}
+
+function isPlainBlock({ display, overflowX, position }: CSSStyleDeclaration): boolean {
+	return display === "block" && overflowX === "visible" && position === "static";
+}
+
+function marginsOf(left: number, right: number): StyleValues {
+	return { "margin-left": `${left}px`, "margin-right": `${right}px` };
 }

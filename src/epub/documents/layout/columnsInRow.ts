@@ -21,6 +21,7 @@ export const maxColumnWidth = 0.6;
 /** In characters. A high picture with one stays beside others. */
 const longestCaption = 150;
 const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
+const hidden: StyleValues = { display: "none" };
 const tolerance = 1;
 
 /** Whether a box of this display puts blocks side by side. */
@@ -77,13 +78,23 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 		// A table that is too wide gets higher rows when it is narrowed.
 		const height = offsetHeightOf(element) * Math.max(1, offsetWidthOf(element) / innerWidth);
 		const isTooHigh = childElementCountOf(element) > 1 && height > innerHeight;
-		return isTooHigh ? findTableParts(element).map((part) => [part, wholeColumn]) : [];
+		return isTooHigh
+			? findTableParts(element).map((part) => [part, holdsLineNumbers(part) ? hidden : wholeColumn])
+			: [];
 	}
 	const { cssFloat, display } = computedStyleOf(element);
 	const isColumn =
 		(display === "inline-block" || cssFloat !== "none") &&
 		offsetWidthOf(element) < innerWidth * maxColumnWidth;
 	return isColumn ? [[element, wholeColumn], ...findRoomFor(element, cssFloat)] : [];
+}
+
+/** Those of a listing, which would fill pages of their own. */
+function holdsLineNumbers(cell: HTMLElement): boolean {
+	const next = nextElementSiblingOf(cell);
+	return (
+		next !== null && findAll(next, "pre").length > 0 && /^\s*1\s+2\s[\d\s]*$/.test(textContentOf(cell) ?? "")
+	);
 }
 
 /** The styles that bring what a flexible box or a grid holds one below the other. */

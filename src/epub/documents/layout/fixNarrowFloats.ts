@@ -1,17 +1,52 @@
-import { findAll, isHtmlElement, offsetWidthOf, parentOf } from "../../../core/dom/documentMembers.ts";
+import {
+	boxOf,
+	clientWidthOf,
+	findAll,
+	isHtmlElement,
+	nextElementSiblingOf,
+	offsetWidthOf,
+	parentOf,
+	previousElementSiblingOf,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { maxColumnWidth } from "./columnsInRow.ts";
 import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
 
 /** In letter heights: a column this narrow holds a word or two in each line. */
 const narrowestColumn = 6;
 
-/** Pictures that leave the text beside them no room to speak of get the whole column. */
+const boxes = "aside, div, figure, section, table";
+/** In characters. Less fits beside a box in any case. */
+const shortText = 40;
+
+/** Pictures and boxes that leave the text beside them no room to speak of get the whole column. */
 export function fixNarrowFloats(root: Element): void {
-	const floats = new Set(findAll(root, "img, video").flatMap((picture) => findFloat(picture) ?? []));
+	const pictures = new Set(findAll(root, "img, video").flatMap((picture) => findFloat(picture) ?? []));
+	const texts = findAll(root, boxes)
+		.filter(isBesideText)
+		.filter((element) => !pictures.has(element));
 	const values = { display: "block", float: "none", "margin-left": "auto", "margin-right": "auto" };
-	for (const element of [...floats].filter(leavesNarrowColumn)) {
-		setImportant(element, values);
+	for (const element of [...pictures, ...texts].filter(leavesNarrowColumn)) {
+		setImportant(element, pictures.has(element) ? values : { ...values, width: "auto" });
 	}
+}
+
+/** Whether a box floats in a text, and not beside other floats: such are the columns of a layout. */
+function isBesideText(element: Element): element is HTMLElement {
+	const parent = parentOf(element);
+	const next = nextElementSiblingOf(element);
+	if (!isHtmlElement(element) || !isHtmlElement(parent) || !isHtmlElement(next)) {
+		return false;
+	}
+	const previous = previousElementSiblingOf(element);
+	return (
+		// Few boxes are as narrow, and styles cost more.
+		offsetWidthOf(element) < clientWidthOf(parent) &&
+		computedStyleOf(element).cssFloat !== "none" &&
+		(textContentOf(next)?.length ?? 0) > shortText &&
+		boxOf(next).top + 1 < boxOf(element).bottom &&
+		[previous, next].every((sibling) => !sibling || computedStyleOf(sibling).cssFloat === "none")
+	);
 }
 
 /** What floats of a picture and the elements that it stands in. */

@@ -1,5 +1,7 @@
+import { localNameOf } from "../../../core/dom/documentMembers.ts";
 import { capEndSpace } from "../../documents/layout/capSideSpace.ts";
 import { stackTallColumns } from "../../documents/layout/columnsInRow.ts";
+import { fitTitlePage } from "../../documents/layout/fitTitlePage.ts";
 import { keepCaptions } from "../../documents/layout/keepCaptions.ts";
 import type { CutPreparation } from "../../documents/layout/layoutFixes.ts";
 import { partPagePictures } from "../../documents/layout/partPagePictures.ts";
@@ -14,5 +16,8 @@ export const cutPreparation: CutPreparation = {
 	finishElement: (root) => {
 		keepCaptions(root);
 		partPagePictures(root);
+		if (localNameOf(root) === "html") {
+			fitTitlePage(root as HTMLElement);
+		}
 	},
 };

@@ -37,7 +37,8 @@ export class OverflowDetector {
 			this.#leafCount += scope.isLeaf() ? 1 : 0;
 			this.#seekOverflow(scope);
 		} else if (scope.isLeaf() && ++this.#hiddenLeafCount > mostHiddenLeaves) {
-			this.#state.crowdEnd = scope;
+			// A page that is full has better ends.
+			this.#state.crowdEnd = this.#state.walkState === WalkState.SEEKING_OVERFLOW ? scope : null;
 			this.#state.walkState = WalkState.DONE;
 		}
 	}

@@ -139,6 +139,16 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "#y").left).toBe(220);
 	});
 
+	it("gets as much room in quotes inside each other, whose own margins are small", async () => {
+		const text = `<p>${"word ".repeat(9)}</p>`;
+		const quote = (content: string) => `<blockquote>${content}</blockquote>`;
+		const fixed = `<div style="width: 280px; margin: 0 auto">${quote(quote(quote(text)))}</div>`;
+		const page = await showPage(fixed, "blockquote { margin: 0 40px }");
+		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
+		expect(rectOf(page, "p").width).toBeGreaterThan(150);
+		expect(rectOf(page, "div").left).toBe(10);
+	});
+
 	it("never gets wider margins than it had", async () => {
 		const page = await showPage('<div id="x" style="margin: 0 1px"><div style="width: 302px">a</div></div>');
 		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
@@ -254,6 +264,22 @@ describe("media", () => {
 });
 
 it.each([
+	["that leaves a word in each line stands alone", 250, "", "none"],
+	[
+		"beside another one stays there",
+		250,
+		'<p style="float: right">Some text in a column of its own</p>',
+		"right",
+	],
+	["that leaves a column to read stands beside it", 150, "", "right"],
+])("a floating box %s", async (_, width, next, float) => {
+	const text = "<p>Some text that is longer than a line beside the box</p>";
+	const page = await showPage(`<aside style="float: right; width: ${width}px">Note</aside>${next}${text}`);
+	fixNarrowFloats(page.body);
+	expect(getComputedStyle(page.querySelector("aside") as Element).cssFloat).toBe(float);
+});
+
+it.each([
 	["leaves a word in each line stands alone", 250, "none"],
 	["leaves nothing stands alone", 300, "none"],
 	["leaves a column to read stands beside it", 150, "right"],
@@ -334,6 +360,15 @@ describe("columns beside each other", () => {
 		stackTallColumns(page.documentElement);
 		const widths = Array.from(page.querySelectorAll<HTMLElement>("p, td"), ({ offsetWidth }) => offsetWidth);
 		expect(widths).toEqual(Array(8).fill(width));
+	});
+
+	it("leave out the line numbers of a listing that is too high", async () => {
+		const lines = Array.from({ length: 50 }, (_, line) => line + 1).join("\n");
+		const code = `<td><pre>${"call()\n".repeat(50)}</pre></td>`;
+		const page = await showPage(`<table><tr><td id="x"><pre>${lines}</pre></td>${code}</tr></table>`);
+		stackTallColumns(page.documentElement);
+		expect(rectOf(page, "#x").height).toBe(0);
+		expect(rectOf(page, "td + td").height).toBeGreaterThan(400);
 	});
 
 	it("leave no margin where they floated", async () => {

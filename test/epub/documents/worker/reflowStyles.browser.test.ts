@@ -36,7 +36,7 @@ async function show(css: string, body: string, plugins: IStylesheetPluginDescrip
 
 it("hides the seams of a paragraph that goes on from the page before", async () => {
 	const read = await show(
-		`p {padding: 9px; border: 3px solid; text-indent: 20px}
+		`p {padding: 9px; border: 3px solid; text-indent: 20px; min-height: 200px}
 		p:first-child {color: red} p::first-letter {font-size: 99px} #next::first-letter {font-size: 50px}`,
 		`<body data-lumestra-fragmented-at-start><p data-lumestra-fragmented-at-start>a<p id=next>b`,
 		[
@@ -44,8 +44,10 @@ it("hides the seams of a paragraph that goes on from the page before", async () 
 			{ name: "firstPseudoSelectorRewriter", options: null },
 		],
 	);
-	const values = ["padding-top", "border-top-width", "margin-top", "text-indent", "padding-bottom", "color"];
-	expect(values.map((name) => read("p", name))).toEqual(["0px", "0px", "0px", "0px", "9px", "rgb(0, 0, 0)"]);
+	for (const name of ["padding-top", "border-top-width", "margin-top", "text-indent", "min-height"]) {
+		expect(read("p", name), name).toBe("0px");
+	}
+	expect(["padding-bottom", "color"].map((name) => read("p", name))).toEqual(["9px", "rgb(0, 0, 0)"]);
 	expect(read("p", "font-size", "::first-letter")).toBe("16px");
 	expect(read("#next", "text-indent")).toBe("20px");
 	expect(read("#next", "font-size", "::first-letter")).toBe("50px");

@@ -66,6 +66,10 @@ const chapters: Record<string, [html: string, pages: number | null]> = {
 		) + lines(1),
 		4,
 	],
+	"an image that fits only when it shrinks, before more of them": [
+		`${lines(20)}<p>${image(361, 260)}</p>${repeat(5100, (line) => `<p style="font-size: 0; line-height: 0">${line}</p>`)}${lines(1)}`,
+		null,
+	],
 	"a table": [`<table>${repeat(150, (row) => `<tr><td>${row}</td><td>cell</td></tr>`)}</table>`, null],
 	"a table of one cell": [`<table><tr><td>${repeat(20, () => lines(9))}</td></tr></table>`, 6],
 	"a chapter in an inline block": [
@@ -168,6 +172,19 @@ describe("a page end", () => {
 		const letter = `<p>Dear Sir,<br/>${prose.repeat(60)}</p>`;
 		expect(await readStyles(letter)).toEqual(["", "justify", "end", ""]);
 		expect(await readStyles(`<p style="text-align: left">${prose.repeat(60)}</p>`)).toEqual(["", "end", ""]);
+	});
+
+	it.each([
+		["", (line: number) => `    line${line}`],
+		[" with marked words", (line: number) => `    <b>line${line}</b>`],
+		[" in elements", (line: number) => `<i>    <b>line${line}</b></i>`],
+	])("leaves the line of code behind it its indent%s", async (_, writeLine) => {
+		const code = Array.from({ length: 90 }, (_, line) => writeLine(line)).join("\n");
+		const pages = cutPages(await openPageFrame(`<pre>${code}</pre>`, ownStyles));
+		expect(pages.length).toBeGreaterThan(2);
+		for (const { pageContent } of pages) {
+			expect(pageContent.textContent).toMatch(/^ {4}line/);
+		}
 	});
 
 	it("keeps a heading with the text below it", async () => {

@@ -40,7 +40,7 @@ export const defaultReflowableCss: StylesheetPlugin<"defaultReflowableCss"> = (s
 	const indented = ["p", "h1", "h2", "h3", "h4", "h5", "h6"].map((name) => name + start).join();
 	const noMargin = options.removeTopMarginsOnFragmentedElements ? "; margin-top: 0 !important" : "";
 	styles.addAfter(`
-		body ${start} {padding-top: 0 !important; border-top-width: 0 !important${noMargin}}
+		body ${start} {padding-top: 0 !important; border-top-width: 0 !important; min-height: 0 !important${noMargin}}
 		body${start} {padding-top: 0 !important; border-top-width: 0 !important; margin-top: 0 !important}
 		${indented} {text-indent: 0 !important}
 		body${end}, body ${end} {padding-bottom: 0 !important; border-bottom-width: 0 !important}

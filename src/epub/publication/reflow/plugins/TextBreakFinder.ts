@@ -5,6 +5,7 @@ import { type NodeVisitor, walkNodes } from "../dom/nodeWalk.ts";
 import { hasInk } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { RangeScope } from "../scopes/RangeScope.ts";
+import { keepIndent } from "./keepIndent.ts";
 import { findLastFittingOffset } from "./lastFittingOffset.ts";
 
 /** How far into the height of a line its neighbour above may reach. */
@@ -183,7 +184,7 @@ class TextBreakFinder implements NodeVisitor {
 
 	#add(breakPoint: ScopeBreakPoint | null): void {
 		if (breakPoint) {
-			this.#breakPoints.push(breakPoint);
+			this.#breakPoints.push(keepIndent(breakPoint, this.#scope));
 		}
 	}
 }
