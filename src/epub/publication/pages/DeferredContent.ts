@@ -305,6 +305,11 @@ export function isDeferred(element: Element): boolean {
 	return getAttribute(element, deferredAttribute) === hiddenValue;
 }
 
+/** Whether a chapter is laid out bit by bit. */
+export function hasDeferredContent(root: Element): boolean {
+	return findAll(root, `[${styleAttribute}]`).length > 0;
+}
+
 /** The pages of the chapter need no such style. */
 export function removeHidingStyle(head: Element): void {
 	for (const style of findAll(head, `[${styleAttribute}]`)) {

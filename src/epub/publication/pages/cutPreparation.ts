@@ -6,7 +6,7 @@ import { keepCaptions } from "../../documents/layout/keepCaptions.ts";
 import type { CutPreparation } from "../../documents/layout/layoutFixes.ts";
 import { partPagePictures } from "../../documents/layout/partPagePictures.ts";
 import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";
-import { isDeferred } from "./DeferredContent.ts";
+import { hasDeferredContent, isDeferred } from "./DeferredContent.ts";
 
 export const cutPreparation: CutPreparation = {
 	isDeferred,
@@ -16,7 +16,7 @@ export const cutPreparation: CutPreparation = {
 	finishElement: (root) => {
 		keepCaptions(root);
 		partPagePictures(root);
-		if (localNameOf(root) === "html") {
+		if (localNameOf(root) === "html" && !hasDeferredContent(root)) {
 			fitTitlePage(root as HTMLElement);
 		}
 	},
