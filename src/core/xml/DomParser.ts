@@ -48,8 +48,23 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 		const message = `"${path}": ${textContentOf(error) ?? ""}`;
 		throw new CoreXmlError(CoreXmlErrorType.DOM_PARSE_ERROR, document, message);
 	}
+	if (type === "text/html" && text.includes("<?")) {
+		replaceInstructions(document);
+	}
 	limitDepth(document);
 	return document;
+}
+
+/** The newest browsers read instructions in HTML, which all others take for comments and no serialised page can hold. */
+function replaceInstructions(parsed: Document): void {
+	const walker = document.createTreeWalker(parsed, NodeFilter.SHOW_PROCESSING_INSTRUCTION);
+	const instructions: ProcessingInstruction[] = [];
+	while (walker.nextNode()) {
+		instructions.push(walker.currentNode as ProcessingInstruction);
+	}
+	for (const instruction of instructions) {
+		instruction.replaceWith(document.createComment(`?${instruction.target} ${instruction.data}?`));
+	}
 }
 
 /**

@@ -23,7 +23,9 @@ describe("DomParser", () => {
 
 	it("parses what is well-formed", () => {
 		expect(new DomParser().parseXmlString("<a><b/></a>", "").documentElement.localName).toBe("a");
-		expect(new DomParser().parseHtmlString("<p>a", "").body.textContent).toBe("a");
+		expect(new DomParser().parseHtmlString('<p>a<?b c="d"?>', "").body.innerHTML).toBe(
+			'<p>a<!--?b c="d"?--></p>',
+		);
 	});
 
 	it("reads no endless rows of comments, but all of the text around them", () => {

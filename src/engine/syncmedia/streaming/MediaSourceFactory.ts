@@ -137,9 +137,9 @@ export class MediaSourceFactory {
 	}
 
 	#createWholeResourceUrl(url: URL, accept: readonly string[], hold: MediaSourceHold): Promise<string> {
-		const { enableBlobUrls } = this.#options;
+		const { allowRemoteUrls, enableBlobUrls } = this.#options;
 		const forceDataUrl = enableBlobUrls === null ? needsDataUrlsForMedia() : !enableBlobUrls;
-		const request = { url, accept, forceDataUrl, hold };
+		const request = { url, accept, forceDataUrl, allowPlaylists: allowRemoteUrls, hold };
 		return this.#cacheHost
 			? createCachedResourceUrl(this.#cacheHost, request)
 			: createOwnResourceUrl(this.#provider, this.#blobUrls, request);

@@ -37,6 +37,9 @@ export interface MediaElementEntry {
 	imgSource: MediaSourceRecord | null;
 }
 
+/** A playlist leads the player to the web. */
+const harmlessType = /^(?:audio|video|image)\/(?!.*mpegurl)/;
+
 /** Takes the sources of images, audio and video out of their elements, which can't load them by themselves. */
 export class MediaSourceProcessor implements IDocumentProcessor {
 	readonly #documentUrl: URL;
@@ -131,9 +134,7 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 		}
 		if (urlScheme(src) === "data") {
 			const dataType = dataUrlMediaType(src);
-			return /^(?:audio|video|image)\//.test(dataType)
-				? { isDataUrl: true, remote: false, src, type: dataType }
-				: null;
+			return harmlessType.test(dataType) ? { isDataUrl: true, remote: false, src, type: dataType } : null;
 		}
 		const url = URL.parse(src, this.#documentUrl);
 		if (!url) {

@@ -12,8 +12,12 @@ const audio = { localName: "audio" } as HTMLMediaElement;
 const video = { localName: "video" } as HTMLMediaElement;
 const aborted = { errorType: "ABORTED" };
 
-function createFactory(options?: Partial<MediaSourceFactoryOptions>, isCached = false) {
-	const source = createSource(Uint8Array.of(1, 2, 3), { delayMs: 1, mediaType: "video/x-test" });
+function createFactory(
+	options?: Partial<MediaSourceFactoryOptions>,
+	isCached = false,
+	bytes = Uint8Array.of(1, 2, 3),
+) {
+	const source = createSource(bytes, { delayMs: 1, mediaType: "video/x-test" });
 	const cacheHost = isCached ? new ResourceCacheHost(source.provider) : null;
 	return { source, factory: new MediaSourceFactory(source.provider, cacheHost, options) };
 }
@@ -56,6 +60,20 @@ describe.each([false, true])("a whole resource (from the cache: %s)", (isCached)
 		expect(late.mediaSourceId).toBe(-1);
 		await expect(late.urlPromise).rejects.toMatchObject(aborted);
 	});
+
+	it.each([true, false])(
+		"can't be a playlist, which leads to the web (object URL: %s)",
+		async (enableBlobUrls) => {
+			const playlist = new TextEncoder().encode("\u{feff}\n#EXTM3U\n#EXTINF:5,\nhttps://elsewhere/a.ts");
+			const create = (allowRemoteUrls: boolean) =>
+				createFactory({ enableBlobUrls, allowRemoteUrls }, isCached, playlist).factory.createUrl(
+					audio,
+					"a.mp3",
+				).urlPromise;
+			await expect(create(false)).rejects.toMatchObject({ errorType: "MEDIA_STREAM_ERROR" });
+			await expect(create(true)).resolves.toMatch(/^(?:blob|data):/);
+		},
+	);
 
 	it.each([
 		["iOS", "15.3", 5, null, "blob:"],

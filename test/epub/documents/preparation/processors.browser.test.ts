@@ -200,7 +200,7 @@ describe("media sources", () => {
 
 	it("of a player are listed with their types, its own first", async () => {
 		const { markup, entries } = await entriesOf(
-			'<video src="a.mp4" poster="p.png"><source src="b.mp4" type="video/mp4"/>x<source src="https://w.test/c"/></video>',
+			'<video src="a.mp4" poster="p.png"><source src="b.mp4" type="video/mp4"/>x<source src="https://w.test/c"/><source src="data:video/x-mpegURL,x"/></video>',
 		);
 		expect(entries[0]).toMatchObject({
 			category: "video/*",
