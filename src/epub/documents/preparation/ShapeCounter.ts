@@ -8,6 +8,7 @@ import {
 	nextElementSiblingOf,
 } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
+import { findDrawing } from "./findDrawing.ts";
 import { findLinkedIds } from "./fragmentOf.ts";
 import { measureDrawnText } from "./measureDrawnText.ts";
 import type { PaintReference } from "./paintReferences.ts";
@@ -32,14 +33,21 @@ const slowSteps: Partial<Record<string, number>> = {
 	feSpecularLighting: 250,
 };
 const costOfMatrixPlace = 30;
+const costOfReference = 2;
+/** WebKit draws one of what an element alone is painted with. */
 const costOfPicture = 100;
-const colours = /Gradient$|^stop$/;
+/**
+ * From another drawing. WebKit takes documents apart from front to back, and looks at all shapes whose gradient has gone
+ * whenever one goes.
+ */
+const costOfForeignPaint = 10;
 
 /** Counts the elements that a browser draws for one, with all that is copied into it. Each is counted once. */
 export class ShapeCounter {
 	readonly #elementsById = new Map<string, Element[]>();
 	readonly #painted: ReadonlyMap<Element, readonly PaintReference[]>;
 	readonly #counts = new Map<Element, number>();
+	readonly #drawingsById = new Map<string, ReadonlySet<Element>>();
 
 	/** The second parameter names the clips, masks and markers that elements are painted with. */
 	constructor(document: Document, painted: ReadonlyMap<Element, readonly PaintReference[]>) {
@@ -76,10 +84,23 @@ export class ShapeCounter {
 		return count && count * countTimes(element, reference);
 	}
 
-	/** The pictures that WebKit draws of what an element alone is painted with, as shapes that take as long. */
-	countPictures(element: Element, reference: PaintReference): number {
-		const isPicture = this.getElements(reference.id).some(needsPicture);
-		return isPicture ? costOfPicture * countTimes(element, reference) : 0;
+	/** What it takes to paint an element so, in shapes that take as long. */
+	weighPaint(element: Element, reference: PaintReference): number {
+		const count = this.countPainted(element, reference);
+		const [target] = this.getElements(reference.id);
+		const isForeign = target && !this.#findDrawings(reference.id).has(findDrawing(element));
+		const cost =
+			(count > 0 ? costOfReference : 0) +
+			(target && needsPicture(target) ? costOfPicture : 0) +
+			(isForeign ? costOfForeignPaint : 0);
+		return count + cost * countTimes(element, reference);
+	}
+
+	/** Many can hold something of their own with the same id. */
+	#findDrawings(id: string): ReadonlySet<Element> {
+		const drawings = this.#drawingsById.get(id) ?? new Set(this.getElements(id).map(findDrawing));
+		this.#drawingsById.set(id, drawings);
+		return drawings;
 	}
 
 	#countTarget(id: string, depth: number): number {
@@ -134,7 +155,7 @@ export function weighShape(element: Element): number {
 		return Math.max(1, Math.floor(measureDrawnText(element) / lettersInShape));
 	}
 	if (!filterStep.test(name)) {
-		return colours.test(name) ? 0 : 1;
+		return name === "stop" ? 0 : 1;
 	}
 	const order = Number.parseFloat(getAttribute(element, "order") ?? "") || 0;
 	return (slowSteps[name] ?? usualStep) + order ** 2 * costOfMatrixPlace;

@@ -11,6 +11,8 @@ export const chapterLimits = {
 	copiesOfNothing: 1000,
 	/** Clips, masks and markers, which can refer to others as well. */
 	paintedThroughReferences: 50_000,
+	/** Gradients, clips and the like. */
+	paintSources: 5000,
 	/** From one side of a drawing to the other, by all its lines together. */
 	crossings: 100_000,
 	/** Different ones with arcs or continued curves, in characters. Each arc takes thirty microseconds to be measured. */
@@ -87,6 +89,8 @@ export const chapterLimits = {
 	tags: 500_000,
 	/** Those made from PDFs have an element for each word, or even for each letter. */
 	elementsOnFixedPage: 20_000,
+	/** All are laid out at once, and breaking words at their syllables takes Chromium six microseconds a letter. */
+	lettersOnFixedPage: 100_000,
 	/** Of a drawing in a file of its own, be it a picture or a page. Maps have some ten thousand. */
 	tagsOfDrawing: 150_000,
 	/** Of one element. Browsers search all of them for each. */

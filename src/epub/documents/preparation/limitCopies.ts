@@ -64,7 +64,7 @@ function limitPainted(
 	let dropped = 0;
 	for (const [element, references] of painted) {
 		for (const reference of references) {
-			const count = counter.countPainted(element, reference) + counter.countPictures(element, reference);
+			const count = counter.weighPaint(element, reference);
 			if (total + count <= chapterLimits.paintedThroughReferences) {
 				total += count;
 			} else {

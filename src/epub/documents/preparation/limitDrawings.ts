@@ -5,9 +5,6 @@ import {
 	findAllInDocument,
 	getAttribute,
 	hasAttribute,
-	isElement,
-	localNameOf,
-	parentOf,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
@@ -15,13 +12,14 @@ import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
+import { findDrawing } from "./findDrawing.ts";
 import { fragmentOf } from "./fragmentOf.ts";
 import { limitCopies } from "./limitCopies.ts";
 import { limitGradients } from "./limitGradients.ts";
 import { limitLines } from "./limitLines.ts";
 import { limitPaint } from "./limitPaint.ts";
 import { measureDrawnText } from "./measureDrawnText.ts";
-import { findPaintSources, putPaintSourcesLast } from "./paintSources.ts";
+import { findPaintSources, limitPaintSources, putPaintSourcesLast } from "./paintSources.ts";
 
 /** As many are laid out in the time that a piece of text takes. */
 const lettersInElement = 40;
@@ -44,6 +42,7 @@ export function* limitDrawings(document: Document, isFile = false): StepwiseWork
 	if (findAllInDocument(document, "svg").length === 0) {
 		return { painted: { elements, lines: 0, sources: null }, isChanged: false };
 	}
+	const hasLostSources = limitPaintSources(document);
 	const hasLostCopies = limitCopies(document);
 	const lines = yield* limitLines(document);
 	const painted = { elements, lines: lines.length, sources: findPaintSources(document, elements) };
@@ -63,7 +62,7 @@ export function* limitDrawings(document: Document, isFile = false): StepwiseWork
 		);
 	}
 	const isReordered = isWebKit() && putPaintSourcesLast(document);
-	return { painted, isChanged: hasLostCopies || isPlainer || isReordered };
+	return { painted, isChanged: hasLostSources || hasLostCopies || isPlainer || isReordered };
 }
 
 /** Hides texts that follow on so many others: a browser places all letters of a drawing at once. */
@@ -85,15 +84,6 @@ function* limitTexts(document: Document): StepwiseWork<boolean> {
 		}
 	}
 	return isChanged;
-}
-
-/** The outermost one around an element. */
-function findDrawing(element: Element): Element {
-	let drawing = element;
-	for (let parent = parentOf(element); isElement(parent); parent = parentOf(parent)) {
-		drawing = localNameOf(parent) === "svg" ? parent : drawing;
-	}
-	return drawing;
 }
 
 /** Drops attributes with those names once all before them have cost as much as they may. */

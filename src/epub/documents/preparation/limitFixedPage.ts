@@ -1,4 +1,13 @@
-import { findAllInDocument, isHtmlElement, removeNode } from "../../../core/dom/documentMembers.ts";
+import {
+	bodyOf,
+	findAllInDocument,
+	isElement,
+	isHtmlElement,
+	localNameOf,
+	parentOf,
+	removeNode,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
@@ -22,5 +31,23 @@ export function limitFixedPage(document: Document): void {
 	if (surplus.length > 0) {
 		Logger.logWarning("A fixed page has too many elements: it ends before them");
 		surplus.forEach(removeNode);
+	}
+	limitText(document);
+}
+
+function limitText(document: Document): void {
+	const body = bodyOf(document);
+	let room: number = chapterLimits.lettersOnFixedPage;
+	if (!body || (textContentOf(body)?.length ?? 0) <= room) {
+		return;
+	}
+	const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
+	while (texts.nextNode()) {
+		const text = texts.currentNode as Text;
+		const parent = parentOf(text);
+		if (!isElement(parent) || !/^(?:style|script)$/.test(localNameOf(parent))) {
+			text.data = text.data.slice(0, room);
+			room -= text.data.length;
+		}
 	}
 }

@@ -1,5 +1,6 @@
 import { findAllInDocument, getAttribute, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { fragmentOf } from "./fragmentOf.ts";
+import { paintSources } from "./paintSources.ts";
 import { resolveCssEscapes } from "./resolveCssEscapes.ts";
 
 const names = [
@@ -31,7 +32,7 @@ export interface PaintReference {
 /** The clips, masks, filters, markers, patterns and gradients that each element is painted with. */
 export function findPaintReferences(document: Document): Map<Element, PaintReference[]> {
 	const references = new Map<Element, PaintReference[]>();
-	if (findAllInDocument(document, "clipPath, mask, filter, marker, pattern").length === 0) {
+	if (findAllInDocument(document, paintSources).length === 0) {
 		return references;
 	}
 	const add = (element: Element, declarations: string) => {

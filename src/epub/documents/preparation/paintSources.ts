@@ -12,19 +12,53 @@ import {
 	nextElementSiblingOf,
 	parentOf,
 	removeAttribute,
+	removeNode,
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { findDrawing } from "./findDrawing.ts";
 
 const sourceNames = ["linearGradient", "radialGradient", "pattern", "clipPath", "mask", "marker", "filter"];
-const sources = sourceNames.map((name) => `${name}[id]`).join();
+/** Selects them all. */
+export const paintSources = sourceNames.join();
+const namedSources = sourceNames.map((name) => `${name}[id]`).join();
 /** Fewer take no time, whatever they are painted with. */
 const manyElements = 2000;
 const crowdedDrawing = 5000;
 
+/** WebKit goes through all shapes whenever one of their gradients goes. Answers whether anything was changed. */
+export function limitPaintSources(document: Document): boolean {
+	const found = findAllInDocument(document, paintSources);
+	const surplus = found.splice(chapterLimits.paintSources);
+	surplus.forEach(removeNode);
+	const repeated = findRepeated(found);
+	for (const source of repeated) {
+		removeAttribute(source, "id");
+	}
+	return surplus.length + repeated.length > 0;
+}
+
+/** Of those in the same drawing browsers take the first. Other drawings can get pages of their own. */
+function findRepeated(found: readonly Element[]): Element[] {
+	const idsByDrawing = new Map<Element, Set<string>>();
+	return found.filter((source) => {
+		const id = getAttribute(source, "id");
+		if (id === null) {
+			return false;
+		}
+		const drawing = findDrawing(source);
+		const ids = idsByDrawing.get(drawing) ?? new Set();
+		idsByDrawing.set(drawing, ids);
+		const isRepeated = ids.has(id);
+		ids.add(id);
+		return isRepeated;
+	});
+}
+
 /** The ids of all that shapes can be painted with; null where nobody needs them. */
 export function findPaintSources(document: Document, elements: number): string[] | null {
 	return elements > manyElements
-		? findAllInDocument(document, sources).map((source) => getAttribute(source, "id") ?? "")
+		? findAllInDocument(document, namedSources).map((source) => getAttribute(source, "id") ?? "")
 		: null;
 }
 
@@ -38,7 +72,8 @@ export function putPaintSourcesLast(document: Document): boolean {
 	for (const drawing of findAllInDocument(document, "svg")) {
 		const parent = parentOf(drawing);
 		const isInner = isElement(parent) && namespaceOf(parent) === XmlNamespace.SVG;
-		const found = !isInner && findAll(drawing, "*").length > crowdedDrawing ? findAll(drawing, sources) : [];
+		const found =
+			!isInner && findAll(drawing, "*").length > crowdedDrawing ? findAll(drawing, namedSources) : [];
 		if (found[0] && !isLast(found[0], drawing)) {
 			isChanged = true;
 			// Some stand in others.

@@ -80,6 +80,10 @@ describe("a drawing", () => {
 			`<filter id="u5">${"<feMorphology/>".repeat(9)}</filter>${'<rect filter="url(#u5)"/>'.repeat(10)}`,
 		],
 		["hatchings", `<pattern id="u5"><path/></pattern><g fill="url(#u5)">${"<path/>".repeat(600)}</g>`],
+		[
+			"gradients of another drawing",
+			`<linearGradient id="u5"/></svg><svg><g fill="url(#u5)">${"<path/>".repeat(6000)}</g>`,
+		],
 		["patterns", `${first}${patterned.join("")}<rect fill="url(#u5)"/>`],
 		[
 			"markers",
@@ -109,6 +113,7 @@ describe("a drawing", () => {
 				(_, i) => `<linearGradient id="g${i}" href="#g${i + 1}"/><rect fill="url(#g${i})"/>`,
 			).join(""),
 		],
+		["gradients by the thousand", "<linearGradient/>".repeat(6000)],
 		["colours of nothing", `<g fill="url(#a) red">${'<path stroke="url(#&#10;b)"/>'.repeat(3000)}</g>`],
 		["gradients of many colours", `<radialGradient id="g">${"<stop/>".repeat(2000)}</radialGradient>`],
 		["texts", `<text>${"<tspan>a</tspan>".repeat(11_000)}</text>`],
@@ -168,6 +173,10 @@ describe("a drawing", () => {
 		],
 		["a hatched map", `<pattern id="a"><path/></pattern>${'<path fill="url(#a)"/>'.repeat(300)}`],
 		["a plot", `${'<g clip-path="url(#a)"/>'.repeat(10_000)}<clipPath id="a"><path/></clipPath>`],
+		[
+			"plots with the same names in each",
+			`<clipPath id="a"><path/></clipPath>${'<g clip-path="url(#a)"/>'.repeat(90)}</svg><svg>`.repeat(99),
+		],
 		["a plan with shadows", filter + '<g filter="url(#f)"/>'.repeat(150)],
 	])("keeps what exporters write for %s", (_, content) => {
 		expect(finishWork(limitDrawings(parse(svg(content)), true)).isChanged).toBe(false);
@@ -374,6 +383,10 @@ it("a fixed page ends somewhere, but not its drawings", () => {
 	limitFixedPage(document);
 	expect(document.querySelectorAll("path").length).toBe(30_000);
 	expect(document.body.textContent).toMatch(/^a{19900,20000}$/);
+
+	const long = parse(`<p>${"a".repeat(90_000)}</p><style>b{}</style><p>${"b".repeat(90_000)}</p>`);
+	limitFixedPage(long);
+	expect(long.body.textContent).toMatch(/^a{90000}b{}b{10000}$/);
 
 	const deep = parse(`${"<span>".repeat(100)}${"<b>a</b>".repeat(3000)}`);
 	limitFixedPage(deep);
