@@ -172,7 +172,7 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 				const readerDocumentIndex = readerDocument.getIndexInSpine();
 				await this.sendListNotification(
 					{ type, agentId, ...fields, publicationId, readerDocumentIndex },
-					() => this.#agents.get(agentId) === record,
+					() => this.#agents.get(agentId) === record && this.#readerPublications.has(publicationId),
 				);
 				return;
 			}

@@ -48,7 +48,7 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 		const message = `"${path}": ${textContentOf(error) ?? ""}`;
 		throw new CoreXmlError(CoreXmlErrorType.DOM_PARSE_ERROR, document, message);
 	}
-	if (type === "text/html" && text.includes("<?")) {
+	if (isHtml && text.includes("<?")) {
 		replaceInstructions(document);
 	}
 	limitDepth(document);

@@ -3,6 +3,8 @@ const mostLookUps = 2_000_000;
 /** In characters, by entities, and by attributes that all elements of a name get. */
 const mostAdded = 1_000_000;
 const shortestElement = 4;
+/** Each can name the next one. */
+const deepestEntity = 1000;
 /** Attributes cost that much less than what entities add. */
 const costOfAttributes = 1 / 20;
 
@@ -31,14 +33,17 @@ function countAdded(markup: string): number {
 		values.set(name, (values.get(name) ?? "") + value + otherValue);
 	}
 	const lengths = new Map<string, number>();
-	const measure = (text: string): number => {
+	const measure = (text: string, depth = 0): number => {
+		if (depth > deepestEntity) {
+			return Number.POSITIVE_INFINITY;
+		}
 		let length = text.length;
 		for (const [, name = ""] of text.matchAll(entityReference)) {
 			const value = values.get(name);
 			if (value !== undefined && !lengths.has(name)) {
 				// No entity may hold itself.
 				lengths.set(name, Number.POSITIVE_INFINITY);
-				lengths.set(name, measure(value));
+				lengths.set(name, measure(value, depth + 1));
 			}
 			length += lengths.get(name) ?? 0;
 		}

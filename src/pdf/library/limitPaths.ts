@@ -12,6 +12,7 @@ class LimitedPath extends Path2D {
 	#right = Number.NEGATIVE_INFINITY;
 	#top = Number.POSITIVE_INFINITY;
 	#bottom = Number.NEGATIVE_INFINITY;
+	/** Also read by the changed library: see "scripts/pdfLimits.mjs". */
 	drawnLength = 0;
 
 	override moveTo(x: number, y: number): void {
@@ -22,6 +23,12 @@ class LimitedPath extends Path2D {
 	override lineTo(x: number, y: number): void {
 		if (this.#admits(x, y)) {
 			super.lineTo(x, y);
+		}
+	}
+
+	override quadraticCurveTo(x1: number, y1: number, x: number, y: number): void {
+		if (this.#admits(x1, y1) && this.#admits(x, y)) {
+			super.quadraticCurveTo(x1, y1, x, y);
 		}
 	}
 

@@ -54,6 +54,10 @@ describe("DomParser", () => {
 			["", `<b${namespaces}>${elements}</b>`],
 			["", `${'<b xmlns="b" c="/>">'.repeat(150)}${elements}${"</b>".repeat(150)}`],
 			[`<!DOCTYPE a [<!ENTITY f "&e;&e;"><!ENTITY e "${elements}">]>`, "&f;".repeat(20)],
+			[
+				`<!DOCTYPE a [${Array.from({ length: 20_000 }, (_, i) => `<!ENTITY e${i} "&e${i + 1};">`).join("")}]>`,
+				"&e0;",
+			],
 			[`<!DOCTYPE a [<!ATTLIST i b CDATA "${"b".repeat(10_000)}">]>`, elements],
 		] as const) {
 			expect(() => parse(type, text)).toThrow("Too many namespaces");

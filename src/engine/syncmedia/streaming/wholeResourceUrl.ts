@@ -9,7 +9,7 @@ import { cancelReader } from "./cancelReader.ts";
 import type { MediaSourceHold } from "./MediaSourceHold.ts";
 
 /** Players pass over what may stand before it. */
-const playlist = /^(?:\u{feff}|\xef\xbb\xbf)?\s*#EXTM3U/u;
+const playlist = /^(?:\xef\xbb\xbf)?\s*#EXTM3U/;
 
 export interface WholeResourceRequest {
 	readonly url: URL;

@@ -83,17 +83,18 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		}
 		const widths = blocks.map(clientWidthOf);
 		yield;
-		const restores = blocks.map((block, index) => {
+		for (const [index, block] of blocks.entries()) {
 			const [left, right] = margins[index] ?? [0, 0];
-			return tryImportant(block, marginsOf(left * share, right * share));
-		});
+			setImportant(block, marginsOf(left * share, right * share));
+		}
 		yield;
 		// A block of a fixed width stands in the middle.
 		const areWider = blocks.map((block, index) => clientWidthOf(block) > (widths[index] ?? 0));
 		yield;
-		for (const [index, restore] of restores.entries()) {
+		for (const [index, block] of blocks.entries()) {
 			if (!areWider[index]) {
-				restore();
+				// As measured: another block inside may have tried others meanwhile.
+				setImportant(block, marginsOf(...(margins[index] ?? [0, 0])));
 			}
 		}
 		return areWider[0] ?? false;

@@ -10,6 +10,7 @@ const highestMargins = 0.3;
 /** In characters. */
 const longestTitle = 300;
 const mostElements = 50;
+const forcedBreak = /^(?:left|page|recto|right|verso)$/;
 const gaps = ["margin-top", "margin-bottom", "padding-top", "padding-bottom"];
 /** Of the page's height, tried one after the other. */
 const widestGaps = [0.2, 0.1, 0.05];
@@ -34,8 +35,11 @@ function narrowGaps(root: HTMLElement, pageHeight: number): void {
 		return;
 	}
 	const elements = [contentRoot, ...findAll(contentRoot, "*")].filter(isHtmlElement);
-	const styles = elements.length > mostElements ? [] : elements.map(computedStyleOf);
-	if (styles.some(({ breakAfter, breakBefore }) => /page|left|right/.test(breakAfter + breakBefore))) {
+	if (elements.length > mostElements) {
+		return;
+	}
+	const styles = elements.map(computedStyleOf);
+	if (styles.some((style) => forcedBreak.test(style.breakAfter) || forcedBreak.test(style.breakBefore))) {
 		return;
 	}
 	const sizes = styles.map((style) => gaps.map((name) => readPixels(style.getPropertyValue(name))));

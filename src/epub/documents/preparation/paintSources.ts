@@ -6,15 +6,12 @@ import {
 	findAllInDocument,
 	getAttribute,
 	insertNode,
-	isElement,
 	localNameOf,
-	namespaceOf,
 	nextElementSiblingOf,
 	parentOf,
 	removeAttribute,
 	removeNode,
 } from "../../../core/dom/documentMembers.ts";
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findDrawing } from "./findDrawing.ts";
 
@@ -70,13 +67,10 @@ export function findPaintSources(document: Document, elements: number): string[]
 export function putPaintSourcesLast(document: Document): boolean {
 	let isChanged = false;
 	for (const drawing of findAllInDocument(document, "svg")) {
-		const parent = parentOf(drawing);
-		const isInner = isElement(parent) && namespaceOf(parent) === XmlNamespace.SVG;
-		const found =
-			!isInner && findAll(drawing, "*").length > crowdedDrawing ? findAll(drawing, namedSources) : [];
+		const isCrowded = findDrawing(drawing) === drawing && findAll(drawing, "*").length > crowdedDrawing;
+		const found = isCrowded ? findAll(drawing, namedSources) : [];
 		if (found[0] && !isLast(found[0], drawing)) {
 			isChanged = true;
-			// Some stand in others.
 			for (const source of found) {
 				// One inside another has gone with it.
 				if (containsNode(drawing, source)) {

@@ -142,7 +142,7 @@ describe("what sticks out of a page", () => {
 	it("gets as much room in quotes inside each other, whose own margins are small", async () => {
 		const text = `<p>${"word ".repeat(9)}</p>`;
 		const quote = (content: string) => `<blockquote>${content}</blockquote>`;
-		const fixed = `<div style="width: 280px; margin: 0 auto">${quote(quote(quote(text)))}</div>`;
+		const fixed = `<div style="width: 280px; margin: 0 auto">${quote(quote(quote(text) + quote(text)))}</div>`;
 		const page = await showPage(fixed, "blockquote { margin: 0 40px }");
 		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		expect(rectOf(page, "p").width).toBeGreaterThan(150);

@@ -1,4 +1,10 @@
-import { childNodesOf, isText } from "../../../../core/dom/documentMembers.ts";
+import {
+	childNodesOf,
+	isText,
+	previousSiblingOf,
+	textContentOf,
+} from "../../../../core/dom/documentMembers.ts";
+import { climbToStart } from "../breaks/placement.ts";
 import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
 import type { RangeScope } from "../scopes/RangeScope.ts";
 
@@ -15,6 +21,12 @@ export function keepIndent(breakPoint: ScopeBreakPoint, scope: RangeScope): Scop
 	const before = text === container ? text.data.slice(0, offset) : text.data;
 	const lineStart = before.lastIndexOf("\n") + 1;
 	if (lineStart === before.length || before.slice(lineStart).trim() !== "") {
+		return breakPoint;
+	}
+	const start = lineStart === 0 ? climbToStart(text, scope.parent.element, previousSiblingOf) : null;
+	const previous = start && previousSiblingOf(start);
+	if (previous && scope.containsNode(previous) && !/(?:^|\n)$/.test(textContentOf(previous) ?? "")) {
+		// A space between two words.
 		return breakPoint;
 	}
 	return lineStart === 0
