@@ -11,6 +11,8 @@ export interface IResourceMetadata {
 	acceptsRanges?: boolean | undefined;
 	/** Of a picture that was looked through. */
 	pixels?: number | undefined;
+	/** Of a drawing that was looked through. */
+	tags?: number | undefined;
 	/** Percent-encoded, without a leading slash. */
 	pathRelativeToBaseUrl?: string | undefined;
 }

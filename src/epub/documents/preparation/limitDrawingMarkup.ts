@@ -14,7 +14,13 @@ import { finishWork, type StepwiseWork } from "../../../engine/support/Backgroun
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { holdsHugePicture } from "./countPixels.ts";
-import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
+import {
+	countTags,
+	foreignCharacter,
+	isHarmlessDrawing,
+	mayHoldData,
+	readDrawingUrl,
+} from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
 
 /** May name an old encoding. What is written anew is UTF-8. */
@@ -31,7 +37,7 @@ export function* limitDrawingFile(original: string): StepwiseWork<string> {
 	if (isHarmlessDrawing(markup)) {
 		return markup;
 	}
-	const hasTooManyTags = markup.split("<").length > chapterLimits.tagsOfDrawing;
+	const hasTooManyTags = countTags(markup) > chapterLimits.tagsOfDrawing;
 	if (hasTooManyTags || foreignCharacter.test(markup) || hasCostlyDeclarations(markup)) {
 		return "";
 	}

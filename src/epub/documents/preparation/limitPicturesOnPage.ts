@@ -1,11 +1,13 @@
-import { getAttribute, localNameOf, removeAttribute } from "../../../core/dom/documentMembers.ts";
+import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
+import { dropPicture, getFinalPictureUrl, showPostponedDrawing } from "./postponedDrawings.ts";
 
 /** Tells how much a picture has to draw, in bytes. */
 export const drawingSizeAttribute = "data-lumestra-drawing-size";
+export const drawingTagsAttribute = "data-lumestra-drawing-tags";
 export const cheapPixelsAttribute = "data-lumestra-cheap-pixels";
 
-/** No page shows more different ones, so these may be as large as they like. */
+/** No page shows more different ones, so their bytes don't count. */
 const mostDifferent = 20;
 /** In pixels of CSS: what browsers draw at once of a long document, around what the reader sees. */
 const heightDrawnAtOnce = 3000;
@@ -15,35 +17,49 @@ interface ShownDrawing {
 	src: string;
 	/** In bytes. */
 	size: number;
+	tags: number;
 }
 
 /** So small that a page shows thousands, pictures can take a browser seconds to draw. Those too many stay empty. */
 export function limitPicturesOnPage(page: Element | DocumentFragment): void {
-	limitPictures(findPictures(page));
+	const pictures = findPictures(page);
+	limitPictures(pictures);
+	pictures.forEach(showPostponedDrawing);
 }
 
-/** The same for a laid out document that is read downwards. */
-export function limitPicturesDownwards(root: Element): void {
+/** The same for a laid out document that is read downwards. Answers the pictures that may be postponed. */
+export function limitPicturesDownwards(root: Element): Element[] {
+	const pictures = findPictures(root);
 	const parts = new Map<number, Element[]>();
-	for (const picture of findPictures(root)) {
+	for (const picture of pictures) {
 		const place = Math.floor(picture.getBoundingClientRect().top / heightDrawnAtOnce);
 		const part = parts.get(place) ?? [];
 		part.push(picture);
 		parts.set(place, part);
 	}
 	parts.forEach(limitPictures);
+	return pictures;
 }
 
-/** Those behind the first bytes of copies. */
+/** Different ones with more tags than one may have, and copies behind the first bytes of copies. */
 export function findSurplus(drawings: readonly ShownDrawing[], mostCopied: number): ShownDrawing[] {
 	const known = new Set<string>();
+	const tooMany = new Set<string>();
+	let room: number = chapterLimits.tagsOfDrawing;
 	let copied = 0;
-	return drawings.filter(({ src, size }) => {
-		if (known.size < mostDifferent && !known.has(src)) {
-			known.add(src);
-			return false;
+	return drawings.filter(({ src, size, tags }) => {
+		const isNew = !known.has(src);
+		known.add(src);
+		if (isNew && tags > room) {
+			tooMany.add(src);
 		}
-		copied += size;
+		if (tooMany.has(src)) {
+			return true;
+		}
+		if (isNew) {
+			room -= tags;
+		}
+		copied += isNew && known.size <= mostDifferent ? 0 : size;
 		return copied > mostCopied;
 	});
 }
@@ -56,31 +72,25 @@ function limitPictures(pictures: readonly Element[]): void {
 	const drawings = pictures
 		.map((element) => ({
 			element,
-			src: getAttribute(element, nameOfSource(element)) ?? "",
-			size: Number(getAttribute(element, drawingSizeAttribute)),
+			src: getFinalPictureUrl(element) ?? "",
+			size: readCount(element, drawingSizeAttribute),
+			tags: readCount(element, drawingTagsAttribute),
 		}))
 		.filter(({ size }) => size > 0);
 	let room: number = chapterLimits.cheapPixels;
 	const tooLarge = pictures.filter((element) => {
-		// A book may write such an attribute itself.
-		const pixels = Math.max(Number(getAttribute(element, cheapPixelsAttribute)) || 0, 0);
+		const pixels = readCount(element, cheapPixelsAttribute);
 		const isTooLarge = pixels > room;
 		room -= isTooLarge ? 0 : pixels;
 		return isTooLarge;
 	});
 	const surplus = findSurplus(drawings, chapterLimits.drawingsOnPage).map(({ element }) => element);
 	for (const element of [...tooLarge, ...surplus]) {
-		removeAttribute(element, nameOfSource(element));
+		dropPicture(element);
 	}
 }
 
-function nameOfSource(element: Element): string {
-	switch (localNameOf(element)) {
-		case "img":
-			return "src";
-		case "video":
-			return "poster";
-		default:
-			return "xlink:href";
-	}
+/** A book may write such an attribute itself. */
+function readCount(element: Element, name: string): number {
+	return Math.max(Number(getAttribute(element, name)) || 0, 0);
 }

@@ -1,5 +1,4 @@
-import { isConnected, setAttribute, setAttributeNS } from "../../../core/dom/documentMembers.ts";
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { isConnected, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
@@ -9,8 +8,10 @@ import { chapterLimits } from "./chapterLimits.ts";
 import { countPixelsInUrl } from "./countPixels.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
-import { cheapPixelsAttribute, drawingSizeAttribute } from "./limitPicturesOnPage.ts";
+import { cheapPixelsAttribute, drawingSizeAttribute, drawingTagsAttribute } from "./limitPicturesOnPage.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
+import { setPictureUrl } from "./pictureUrls.ts";
+import { DrawingPostponement } from "./postponedDrawings.ts";
 
 /** More take too long without a rest. Few chapters have as many. */
 const atOnce = 500;
@@ -19,12 +20,15 @@ interface ShownPictures {
 	/** The bytes of each, with all its copies so far. */
 	drawings: Map<string, number>;
 	pixels: CheapPixelCounter;
+	postponement: DrawingPostponement;
 }
 
 interface LoadedImage {
 	url: string | null;
 	pixels?: number | undefined;
 	cheapPixels?: number;
+	/** Of a drawing in a file of its own. */
+	tags?: number | undefined;
 }
 
 /**
@@ -37,7 +41,11 @@ export async function loadImageSources(
 	allowRemote: boolean,
 ): Promise<void> {
 	const entries = document.getMediaElements();
-	const shown: ShownPictures = { drawings: new Map(), pixels: new CheapPixelCounter() };
+	const shown: ShownPictures = {
+		drawings: new Map(),
+		pixels: new CheapPixelCounter(),
+		postponement: new DrawingPostponement(),
+	};
 	const work = new BackgroundWork();
 	const loads: Promise<void>[] = [];
 	for (let start = 0; start < entries.length; start += atOnce) {
@@ -66,6 +74,7 @@ async function loadImageSource(
 			url,
 			pixels = 0,
 			cheapPixels = 0,
+			tags = 0,
 		} = await findImage(document, element, imgSource, shown, inline, allowRemote);
 		if (url) {
 			if (pixels > chapterLimits.pixelsAtOnce) {
@@ -74,11 +83,24 @@ async function loadImageSource(
 			if (cheapPixels > 0) {
 				setAttribute(element, cheapPixelsAttribute, String(cheapPixels));
 			}
-			setImageUrl(entry, url);
+			setPictureUrl(element, url);
+			if (tags > 0) {
+				setAttribute(element, drawingTagsAttribute, String(tags));
+				await shown.postponement.postpone(element, tags, () => fetchFile(document, imgSource));
+			}
 		}
 	} catch (error) {
 		logFailureAsWarning(error);
 	}
+}
+
+function fetchFile(document: IProcessedDocument, { src, type }: MediaSourceRecord): Promise<Blob> {
+	const url = URLUtils.resolve(src, document.getContentUrl());
+	const accept = [type ?? MediaTypeCategory.IMAGE];
+	return document
+		.getResourceCacheClient()
+		.fetchBlob(url, accept)
+		.then(({ data }) => data);
 }
 
 async function findImage(
@@ -126,13 +148,5 @@ async function findImage(
 	}
 	const isTooMuch = (shown.drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing;
 	const cheapPixels = shown.pixels.count(url.href, metadata);
-	return { url: isTooMuch ? null : data, pixels: metadata.pixels, cheapPixels };
-}
-
-function setImageUrl({ element, tagName }: MediaElementEntry, url: string): void {
-	if (tagName === "image") {
-		setAttributeNS(element, XmlNamespace.XLINK, "xlink:href", url);
-	} else {
-		setAttribute(element, tagName === "img" ? "src" : "poster", url);
-	}
+	return { url: isTooMuch ? null : data, pixels: metadata.pixels, cheapPixels, tags: metadata.tags };
 }

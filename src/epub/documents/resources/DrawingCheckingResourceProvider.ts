@@ -5,6 +5,7 @@ import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { countPixelsInDrawing } from "../preparation/countPixels.ts";
+import { countTags } from "../preparation/drawingMarkup.ts";
 import { limitDrawingFile } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
@@ -28,6 +29,7 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		const text = BomAwareTextDecoder.getInstance().decode(bytes);
 		const limited = await finishUrgentWork(limitDrawingFile(decodeOldEncoding(bytes, text) ?? text));
 		metadata.pixels = countPixelsInDrawing(limited);
+		metadata.tags = countTags(limited);
 		return limited === text ? bytes : new TextEncoder().encode(limited);
 	}
 

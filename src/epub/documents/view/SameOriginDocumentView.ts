@@ -2,7 +2,7 @@ import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
+import { BackgroundWork, finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import {
 	ElementBehaviourRegistry,
@@ -23,6 +23,7 @@ import {
 } from "../preparation/ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { limitPicturesDownwards } from "../preparation/limitPicturesOnPage.ts";
+import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
 import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
 import { IframeDocumentView } from "./IframeDocumentView.ts";
@@ -123,7 +124,17 @@ export class SameOriginDocumentView extends IframeDocumentView {
 			this.#behaviours.applyToElementTree(root);
 			this.#behaviours.attach();
 			if (this.isAsHighAsContent()) {
-				limitPicturesDownwards(root);
+				const pictures = limitPicturesDownwards(root);
+				const engine = this.processedDocument
+					.getReaderDocument()
+					.getReaderPublication()
+					.getReadingSystemEngine();
+				void showPostponedDrawings(
+					pictures,
+					iframe,
+					new BackgroundWork(engine),
+					() => generation === this.#generation,
+				);
 				this.#followContentHeight(iframe, root);
 			}
 		}

@@ -31,6 +31,7 @@ import {
 import { limitRubies } from "../../../../src/epub/documents/preparation/limitRubies.ts";
 import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { putPaintSourcesLast } from "../../../../src/epub/documents/preparation/paintSources.ts";
+import { DrawingPostponement } from "../../../../src/epub/documents/preparation/postponedDrawings.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 import { PictureCheckingResourceProvider } from "../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
@@ -284,6 +285,31 @@ it("a page shows a drawing as often as it can be drawn in a moment", async () =>
 	expect(findShown(scripted, "data-lumestra-image-src").length).toBe(5);
 	await limitLoadedDrawings(processedDocument, false);
 	expect(findShown(scripted, "data-lumestra-image-src")).toEqual(["0", "1", "2"]);
+});
+
+it("costly drawings wait for their page, and leave room for others as large", async () => {
+	const namespace = "http://www.w3.org/2000/svg";
+	const head = `<!-- <svg width="9"> --><!DOCTYPE svg [<!ENTITY n "${namespace}">]><svg xmlns="&n;" width="40">`;
+	const files = [head, `<svg xmlns="${namespace}" viewBox="0 0 40 9">`, head].map(
+		(start) => new Blob([`${start}<path/></svg>`], { type: "image/svg+xml" }),
+	);
+	const urls = files.map((file) => URL.createObjectURL(file));
+	const forged = "https://web.test/a.png";
+	document.body.innerHTML = `${urls.map((url) => `<img src="${url}" data-lumestra-drawing-size="9" data-lumestra-drawing-tags="70000">`).join("")}<img data-lumestra-drawing-size="9" data-lumestra-postponed-url="${forged}">`;
+	const images = Array.from(document.images);
+	const postponement = new DrawingPostponement();
+	const readSizes = async () => {
+		await Promise.all(images.slice(0, 3).map((image) => image.decode()));
+		return images.map(({ naturalWidth, naturalHeight }) => [naturalWidth, naturalHeight]);
+	};
+	const sizes = await readSizes();
+	for (const [index, file] of files.entries()) {
+		await postponement.postpone(images[index] as Element, 20_000, async () => file);
+	}
+	expect(images.map((image) => image.src.slice(0, 5))).toEqual(["blob:", "data:", "data:", ""]);
+	expect(await readSizes()).toEqual(sizes);
+	limitPicturesOnPage(document.body);
+	expect(images.map((image) => image.src)).toEqual([urls[0], urls[1], "", ""]);
 });
 
 it("a page has the pictures that can be decoded in a moment, and a long document has them again further down", () => {

@@ -31,7 +31,11 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 		fetchImage: async ({ url }: { url: string }, inline: boolean) =>
 			(await find(url)) && {
 				url: `${inline ? "data:" : "blob:"}${await find(url)}`,
-				metadata: { url, pixels: url.endsWith("large.png") ? 10_000_000 : 1_000_000 },
+				metadata: {
+					url,
+					pixels: url.endsWith("large.png") ? 10_000_000 : 1_000_000,
+					tags: url.endsWith("large.svg") ? 100_000 : 0,
+				},
 			},
 		fetchFontUrl: async (url: string) => (await find(url)) && `blob:${await find(url)}`,
 		countMatches: async (_id: number, selectors: string[]) =>
@@ -427,14 +431,15 @@ describe("urlLoader", () => {
 	});
 
 	it("leaves out pictures that would stop the page together with those before them", async () => {
-		const names = ["large.png", "a/large.png", "b.png", "large.png"];
+		const names = ["large.png", "a/large.png", "b.png", "large.png", "large.svg", "a/large.svg"];
 		const { css: rewritten } = await run(
 			"urlLoader",
 			{ allowRemoteResources: false, inline: false },
 			names.map((name) => `a{b:url(${name})}`).join(""),
-			{ files: { "css/large.png": "A", "css/a/large.png": "B", "css/b.png": "C" } },
+			{ files: Object.fromEntries(names.map((name) => [`css/${name}`, name])) },
 		);
-		expect(rewritten.match(/[^"]+(?="\))/g)).toEqual(["blob:A", "data:,", "blob:C", "blob:A"]);
+		const shown = ["blob:large.png", "data:,", "blob:b.png", "blob:large.png", "blob:large.svg", "data:,"];
+		expect(rewritten.match(/[^"]+(?="\))/g)).toEqual(shown);
 	});
 
 	it("has the page look through drawings that could cost much", async () => {

@@ -2,7 +2,7 @@ import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { CheapPixelCounter } from "../../preparation/CheapPixelCounter.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import { countPixelsInUrl } from "../../preparation/countPixels.ts";
-import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
+import { countTags, isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls, isFragment, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
@@ -13,6 +13,8 @@ interface Replacement {
 	/** Takes the place of a URL; null leaves it as it is. */
 	text: string | null;
 	pixels?: number;
+	/** Of a drawing. */
+	tags?: number | undefined;
 }
 
 type LoadUrl = (url: string, baseUrl: string) => Promise<Replacement>;
@@ -46,13 +48,15 @@ export const urlLoader: StylesheetPlugin<"urlLoader"> = async (styles, options, 
 function createLoader(resources: DocumentResources, allowRemote: boolean, inline: boolean): LoadUrl {
 	const counter = new CheapPixelCounter();
 	return async (url, baseUrl) => {
-		if (isData(url) && isHarmlessDrawing(readDrawingUrl(url) ?? "")) {
+		const markup = isData(url) ? (readDrawingUrl(url) ?? "") : null;
+		const tags = markup ? countTags(markup) : 0;
+		if (markup !== null && isHarmlessDrawing(markup)) {
 			const picture = { url, pixels: countPixelsInUrl(url), size: url.length };
-			return { text: null, pixels: counter.count(url, picture) };
+			return { text: null, pixels: counter.count(url, picture), tags };
 		}
 		const resource = await resources.resolveUrl(url, baseUrl);
 		if (resource && isData(url)) {
-			return { text: writeUrl(resource.url) };
+			return { text: writeUrl(resource.url), tags };
 		}
 		if (!resource?.accepted) {
 			return { text: resource && allowRemote && isRemote(resource.url) ? writeUrl(resource.url) : emptyUrl };
@@ -63,6 +67,7 @@ function createLoader(resources: DocumentResources, allowRemote: boolean, inline
 			? {
 					text: writeUrl(fragment ? `${loaded.url}#${fragment}` : loaded.url),
 					pixels: counter.count(path, loaded.metadata),
+					tags: loaded.metadata.tags,
 				}
 			: { text: emptyUrl };
 	};
@@ -100,15 +105,17 @@ async function replaceUrls(blocks: readonly PlacedBlock[], load: LoadUrl): Promi
 	}
 }
 
-/** Browsers decode these pictures while the page waits. */
+/** Browsers read these pictures while the page waits. */
 function dropSurplus(pictures: readonly Replacement[]): void {
-	let room: number = chapterLimits.cheapPixelsInStyles;
+	let roomForPixels: number = chapterLimits.cheapPixelsInStyles;
+	let roomForTags: number = chapterLimits.tagsOfDrawing;
 	for (const picture of pictures) {
-		const { pixels = 0 } = picture;
-		if (pixels > room) {
+		const { pixels = 0, tags = 0 } = picture;
+		if (pixels > roomForPixels || tags > roomForTags) {
 			picture.text = emptyUrl;
 		} else {
-			room -= pixels;
+			roomForPixels -= pixels;
+			roomForTags -= tags;
 		}
 	}
 }

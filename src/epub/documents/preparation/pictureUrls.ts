@@ -1,0 +1,35 @@
+import {
+	getAttribute,
+	localNameOf,
+	removeAttribute,
+	setAttribute,
+	setAttributeNS,
+} from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+
+/** What an image, a picture in a drawing or a video shows. Null for nothing. */
+export function getPictureUrl(element: Element): string | null {
+	return getAttribute(element, attributeNameOf(element));
+}
+
+export function setPictureUrl(element: Element, url: string | null): void {
+	const name = attributeNameOf(element);
+	if (url === null) {
+		removeAttribute(element, name);
+	} else if (name === "xlink:href") {
+		setAttributeNS(element, XmlNamespace.XLINK, name, url);
+	} else {
+		setAttribute(element, name, url);
+	}
+}
+
+function attributeNameOf(element: Element): string {
+	switch (localNameOf(element)) {
+		case "img":
+			return "src";
+		case "video":
+			return "poster";
+		default:
+			return "xlink:href";
+	}
+}

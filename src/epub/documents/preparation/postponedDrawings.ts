@@ -1,0 +1,113 @@
+import {
+	createHtmlElement,
+	getAttribute,
+	removeAttribute,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import { MediaType } from "../../../core/io/MediaType.ts";
+import { waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
+import type { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { getPictureUrl, setPictureUrl } from "./pictureUrls.ts";
+
+const postponedUrlAttribute = "data-lumestra-postponed-url";
+const longestStart = 20_000;
+const comment = /<!--.*?-->/gs;
+const rootTag = /<(?:[\w.-]+:)?svg\b(?:[^>"']|"[^"]*"|'[^']*')*>/;
+
+/**
+ * A chapter is laid out when all its pictures have loaded. Drawings beyond the first thousands of shapes wait until their
+ * page is shown: an empty one of the same size stands for each.
+ */
+export class DrawingPostponement {
+	readonly #standIns = new Map<string, Promise<string | null> | null>();
+	#tags = 0;
+
+	async postpone(element: Element, tags: number, fetchFile: () => Promise<Blob>): Promise<void> {
+		const url = getPictureUrl(element);
+		if (!url || !isOurs(url)) {
+			return;
+		}
+		let standIn = this.#standIns.get(url);
+		if (standIn === undefined) {
+			this.#tags += tags;
+			standIn = this.#tags > chapterLimits.tagsOfDrawingsAtOnce ? fetchFile().then(createStandIn) : null;
+			this.#standIns.set(url, standIn);
+		}
+		const standInUrl = await standIn;
+		if (standInUrl) {
+			setPictureUrl(element, standInUrl);
+			setAttribute(element, postponedUrlAttribute, url);
+		}
+	}
+}
+
+/** What the element shows, be it now or later. */
+export function getFinalPictureUrl(element: Element): string | null {
+	return getPostponedUrl(element) ?? getPictureUrl(element);
+}
+
+export function dropPicture(element: Element): void {
+	setPictureUrl(element, null);
+	removeAttribute(element, postponedUrlAttribute);
+}
+
+export function showPostponedDrawing(element: Element): void {
+	const url = getPostponedUrl(element);
+	if (url) {
+		setPictureUrl(element, url);
+		removeAttribute(element, postponedUrlAttribute);
+	}
+}
+
+/** One after the other, so that the page can paint and answer in between. Those that the reader sees come first. */
+export async function showPostponedDrawings(
+	pictures: readonly Element[],
+	iframe: HTMLIFrameElement,
+	work: BackgroundWork,
+	isWanted: () => boolean,
+): Promise<void> {
+	const waiting = new Set(pictures.filter(getPostponedUrl));
+	while (waiting.size > 0) {
+		await work.rest();
+		if (!isWanted()) {
+			return;
+		}
+		const element = findNearest(waiting, innerHeight / 2 - iframe.getBoundingClientRect().top);
+		waiting.delete(element);
+		// Read here, it costs the element nothing.
+		const image = createHtmlElement(element.ownerDocument, "img") as HTMLImageElement;
+		image.src = getPostponedUrl(element) ?? "";
+		await waitUntilImageLoaded(image).catch(() => {});
+		showPostponedDrawing(element);
+	}
+}
+
+function findNearest(elements: Iterable<Element>, top: number): Element {
+	const distanceOf = (element: Element) => Math.abs(element.getBoundingClientRect().top - top);
+	return Array.from(elements).reduce((nearest, element) =>
+		distanceOf(element) < distanceOf(nearest) ? element : nearest,
+	);
+}
+
+function getPostponedUrl(element: Element): string | null {
+	const url = getAttribute(element, postponedUrlAttribute);
+	// A book may write such an attribute itself.
+	return url && isOurs(url) ? url : null;
+}
+
+function isOurs(url: string): boolean {
+	return url.startsWith("blob:");
+}
+
+/** Null where the file doesn't tell its size at once. A parser would take as long as the picture. */
+async function createStandIn(file: Blob): Promise<string | null> {
+	const start = (await file.slice(0, longestStart).text()).replace(comment, "");
+	const root = rootTag.exec(start);
+	if (!root) {
+		return null;
+	}
+	// What is in front can declare entities for the names in the tag.
+	const empty = `${start.slice(0, root.index)}${root[0].replace(/\/?>$/, "/>")}`;
+	return `data:${MediaType.IMAGE_SVG},${encodeURIComponent(empty)}`;
+}
