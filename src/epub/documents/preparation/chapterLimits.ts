@@ -107,6 +107,8 @@ export const chapterLimits = {
 	sources: 5000,
 	/** Of each kind that forms can have, and as many options. WebKit puts them in order one by one. */
 	fields: 5000,
+	/** Each brings a tree of its own. */
+	details: 5000,
 	/** WebKit looks at all that name a colour for the window whenever one is added. */
 	metaElements: 1000,
 	/** Up to 20 milliseconds each. */

@@ -1,9 +1,10 @@
 import { chapterLimits } from "./chapterLimits.ts";
 
-const { fields, frames, metaElements, players, sources } = chapterLimits;
+const { details, fields, frames, metaElements, players, sources } = chapterLimits;
 const limits: Readonly<Record<string, number>> = {
 	audio: players,
 	button: fields,
+	details,
 	iframe: frames,
 	input: fields,
 	meta: metaElements,

@@ -298,16 +298,19 @@ it("costly drawings wait for their page, and leave room for others as large", as
 	document.body.innerHTML = `${urls.map((url) => `<img src="${url}" data-lumestra-drawing-size="9" data-lumestra-drawing-tags="70000">`).join("")}<img data-lumestra-drawing-size="9" data-lumestra-postponed-url="${forged}">`;
 	const images = Array.from(document.images);
 	const postponement = new DrawingPostponement();
-	const readSizes = async () => {
-		await Promise.all(images.slice(0, 3).map((image) => image.decode()));
-		return images.map(({ naturalWidth, naturalHeight }) => [naturalWidth, naturalHeight]);
-	};
-	const sizes = await readSizes();
 	for (const [index, file] of files.entries()) {
 		await postponement.postpone(images[index] as Element, 20_000, async () => file);
 	}
 	expect(images.map((image) => image.src.slice(0, 5))).toEqual(["blob:", "data:", "data:", ""]);
-	expect(await readSizes()).toEqual(sizes);
+	const standIns = images.slice(1, 3).map((image) => {
+		const drawing = decodeURIComponent(image.src.replace(/^.*?,/, ""));
+		const root = new DOMParser().parseFromString(drawing, "image/svg+xml").documentElement;
+		return [root.namespaceURI, root.getAttribute("width"), root.getAttribute("viewBox"), root.innerHTML];
+	});
+	expect(standIns).toEqual([
+		[namespace, null, "0 0 40 9", ""],
+		[namespace, "40", null, ""],
+	]);
 	limitPicturesOnPage(document.body);
 	expect(images.map((image) => image.src)).toEqual([urls[0], urls[1], "", ""]);
 });
