@@ -32,14 +32,10 @@ interface LoadedImage {
 }
 
 /**
- * Gives images and posters URLs that the web view can load: data URLs with `inline`, else object URLs. A picture
- * that fails is left without one. Call it once everything unwanted is out of the document.
+ * Gives images and posters URLs that the web view can load. A picture that fails is left without one. Call it once
+ * everything unwanted is out of the document.
  */
-export async function loadImageSources(
-	document: IProcessedDocument,
-	inline: boolean,
-	allowRemote: boolean,
-): Promise<void> {
+export async function loadImageSources(document: IProcessedDocument, allowRemote: boolean): Promise<void> {
 	const entries = document.getMediaElements();
 	const shown: ShownPictures = {
 		drawings: new Map(),
@@ -53,7 +49,7 @@ export async function loadImageSources(
 			await work.rest();
 		}
 		const next = entries.slice(start, start + atOnce);
-		loads.push(...next.map((entry) => loadImageSource(document, entry, shown, inline, allowRemote)));
+		loads.push(...next.map((entry) => loadImageSource(document, entry, shown, allowRemote)));
 	}
 	await Promise.all(loads);
 }
@@ -62,7 +58,6 @@ async function loadImageSource(
 	document: IProcessedDocument,
 	entry: MediaElementEntry,
 	shown: ShownPictures,
-	inline: boolean,
 	allowRemote: boolean,
 ): Promise<void> {
 	const { element, imgSource, tagName } = entry;
@@ -75,7 +70,7 @@ async function loadImageSource(
 			pixels = 0,
 			cheapPixels = 0,
 			tags = 0,
-		} = await findImage(document, element, imgSource, shown, inline, allowRemote);
+		} = await findImage(document, element, imgSource, shown, allowRemote);
 		if (url) {
 			if (pixels > chapterLimits.pixelsAtOnce) {
 				setAttribute(element, "decoding", "async");
@@ -108,7 +103,6 @@ async function findImage(
 	element: Element,
 	{ isDataUrl, src, type }: MediaSourceRecord,
 	shown: ShownPictures,
-	inline: boolean,
 	allowRemote: boolean,
 ): Promise<LoadedImage> {
 	if (isDataUrl) {
@@ -138,9 +132,7 @@ async function findImage(
 		return { url: url.href };
 	}
 	const accept = [type ?? MediaTypeCategory.IMAGE];
-	const { data, metadata } = await document
-		.getResourceCacheClient()
-		.fetchBrowserNativeUrl(url, accept, inline);
+	const { data, metadata } = await document.getResourceCacheClient().fetchBrowserNativeUrl(url, accept);
 	if (metadata.mediaType === MediaType.IMAGE_SVG) {
 		const { size = 0 } = metadata;
 		setAttribute(element, drawingSizeAttribute, String(size));

@@ -73,7 +73,7 @@ export async function prepareSameOriginDocumentView(
 			],
 		}),
 		processedDocument.transformDocument(processors),
-		loadImageSources(processedDocument, false, allowRemote),
+		loadImageSources(processedDocument, allowRemote),
 	]);
 	if (!reflowable) {
 		limitPicturesOnPage(processedDocument.getRootElement());

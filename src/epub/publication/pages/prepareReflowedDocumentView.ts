@@ -69,7 +69,7 @@ export async function prepareReflowedDocumentView(
 			pass4Plugins: [counterDetector],
 		}),
 		processedDocument.transformDocument(processors),
-		loadImageSources(processedDocument, false, allowRemote),
+		loadImageSources(processedDocument, allowRemote),
 	]);
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();

@@ -112,16 +112,12 @@ describe("a prepared chapter", () => {
 			"b..png": "b",
 		});
 		vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
-		await loadImageSources(document, false, false);
+		await loadImageSources(document, false);
 		const images = Array.from(document.getRootElement().querySelectorAll("img"));
 		expect(await (await fetch(images[0]?.src ?? "")).text()).toBe("b");
 		expect(images.map((image) => image.hasAttribute("src"))).toEqual([true, false, false]);
-		await loadImageSources(document, true, true);
-		expect(images.map((image) => image.getAttribute("src"))).toEqual([
-			"data:image/png;base64,Yg==",
-			null,
-			"https://web.test/d.png",
-		]);
+		await loadImageSources(document, true);
+		expect(images[2]?.src).toBe("https://web.test/d.png");
 	});
 
 	it("lists its scripts with their texts, as often as it is asked", async () => {
