@@ -105,6 +105,12 @@ describe("scrolled documents", () => {
 		expect(scroller.scrollHeight).toBe(height);
 	});
 
+	it("are all laid out for the page that the first was laid out for", () => {
+		const first = runtime.getPageContainerDimensions();
+		book.view.getActiveRenderer()?.setOptions({ ignoreAspectRatio: false });
+		expect(runtime.getPageContainerDimensions()).toEqual(first);
+	});
+
 	it("leave no line out when the reader goes forwards and backwards by the screen", async () => {
 		let ranges: NavigationContentRanges | null = null;
 		const result = {
@@ -134,6 +140,19 @@ describe("scrolled documents", () => {
 		book.press("touch", [400, 200], [340, 200], [200, 200]);
 		book.lift("touch", 200, 200);
 		await expect.poll(look).toEqual(["1:0", 0]);
+	});
+
+	it("tell where the reader is before the neighbours are there and the view has come to rest", async () => {
+		const told: string[] = [];
+		for (const type of ["readingPositionChanged", "rendererScrollEnded"] as const) {
+			book.view.addEngineEventListener(type, () => told.push(type));
+		}
+		Object.assign(book.publication.documents[3] ?? {}, {
+			createRenderableDocument: () => new Promise(() => {}),
+		});
+		await book.view.goTo(locate(2, 1));
+		await expect.poll(() => told).toEqual(["readingPositionChanged", "rendererScrollEnded"]);
+		expect(String(book.view.getReadingPosition())).toBe("2:1");
 	});
 
 	it("tell where the reader is once he stops scrolling", async () => {

@@ -57,7 +57,8 @@ export function createViewCommands(
 			const renderer = findRenderer(configuration);
 			if (options && renderer) {
 				warnOfUnexpectedOptions(options, renderer.getOptions());
-				renderer.setOptions(options);
+				// Its id must lead to it afterwards, too.
+				renderer.setOptions({ ...options, name: renderer.getName() });
 			}
 		},
 

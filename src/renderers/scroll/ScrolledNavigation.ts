@@ -16,6 +16,9 @@ import type { ScrolledDocument } from "./ScrolledDocument.ts";
 import { ScrollTracker } from "./ScrollTracker.ts";
 import { createNavigationError, getStepTarget } from "./stepTarget.ts";
 
+/** Time to paint the page. After it, where the reader is no longer waits for the neighbours. */
+const placeDelayMs = 50;
+
 interface GoToOptions {
 	/** What to keep in view beside the target, when its document is on show already. */
 	rangeToKeepInView?: IContentLocation | undefined;
@@ -238,7 +241,13 @@ export class ScrolledNavigation {
 	/** The neighbours come last, so that the reader need not wait for them. */
 	async #finishInBackground(result: INavigationRangeResult): Promise<void> {
 		this.#assertCurrent(result);
+		const timer = setTimeout(() => {
+			if (this.#isCurrent(result)) {
+				this.#refreshContentRanges();
+			}
+		}, placeDelayMs);
 		await this.#column.renderNeighbours();
+		clearTimeout(timer);
 		this.#assertCurrent(result);
 		this.#host.notifyPageLoadingComplete();
 		this.#refreshContentRanges();

@@ -43,7 +43,7 @@ export class SingleDocumentScrollRenderer extends BaseRenderer<
 		options: ISingleDocumentScrollRendererOptions,
 	): void {
 		const { clientHeight } = runtime.getRendererElement();
-		runtime.setOptions(options, getReadingAreaOffsets(options, clientHeight));
+		runtime.setReadingAreaOffsets(getReadingAreaOffsets(options, clientHeight));
 	}
 
 	/** Fixed pages get no other column than text. */

@@ -24,11 +24,11 @@ import type { ISingleDocumentScrollRendererOptions } from "./scrollRendererOptio
 /** Shows one reader document at a time as a scrolling column. */
 export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 	readonly #host: IRendererRuntimeHost;
-	readonly #columnSize: Dimensions;
+	/** As the first document is laid out: new options are for the next runtime. */
+	readonly #pageSize: Dimensions;
 	readonly #element: HTMLElement;
 	readonly #column: DocumentColumn;
 	readonly #navigation: ScrolledNavigation;
-	#options: ISingleDocumentScrollRendererOptions;
 	#destroyed = false;
 
 	constructor(
@@ -38,8 +38,11 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 		columnSize: Dimensions,
 	) {
 		this.#host = host;
-		this.#options = options;
-		this.#columnSize = columnSize;
+		const { width, height } = columnSize;
+		this.#pageSize = {
+			width,
+			height: options.ignoreAspectRatio ? Math.floor(width / host.getPreferredPageAspectRatio()) : height - 1,
+		};
 		const readerViewElement = host.getReaderViewElement();
 		this.#element = readerViewElement.ownerDocument.createElement("div");
 		this.#element.className = "lumestra-renderer-scrolled-document";
@@ -63,15 +66,12 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 
 	getDisplayRect(): DOMRect {
 		const { width, height } = this.#host.getReaderViewDimensions();
-		const columnWidth = this.#columnSize.width;
+		const columnWidth = this.#pageSize.width;
 		return new DOMRect(Math.floor((width - columnWidth) / 2), 0, columnWidth, height);
 	}
 
 	getPageContainerDimensions(): Dimensions {
-		const { width, height } = this.#columnSize;
-		return this.#options.ignoreAspectRatio
-			? { width, height: Math.floor(width / this.#host.getPreferredPageAspectRatio()) }
-			: { width: Math.floor(width), height: Math.floor(height - 1) };
+		return this.#pageSize;
 	}
 
 	getRenderablePageByElement(element: Element): IRenderableDocumentPage | null {
@@ -114,8 +114,7 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 		return true;
 	}
 
-	setOptions(options: ISingleDocumentScrollRendererOptions, offsets: ReadingAreaOffsets): void {
-		this.#options = options;
+	setReadingAreaOffsets(offsets: ReadingAreaOffsets): void {
 		this.#navigation.setOffsets(offsets);
 	}
 

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { MainViewElement } from "../../../src/bridge/view/MainViewElement.ts";
 import { ViewFocus } from "../../../src/bridge/view/ViewFocus.ts";
+import { createViewCommands } from "../../../src/bridge/view/viewCommands.ts";
 import type { EngineEventType } from "../../../src/engine/events/EngineEvent.ts";
 import type { ReaderView } from "../../../src/engine/view/ReaderView.ts";
+import type { IRenderer } from "../../../src/engine/view/rendererTypes.ts";
 
 /** A view that is busy as long as the test wants. */
 function createFakeView() {
@@ -75,6 +77,24 @@ it("takes margins in device pixels", () => {
 	const { left, top, right, bottom } = element.style;
 	expect([left, top, right, bottom]).toEqual(["20px", "0px", "5px", "2.5px"]);
 	expect(refresh).toHaveBeenCalledWith(true);
+});
+
+it("finds a renderer by its id after its options were changed", () => {
+	const renderers: IRenderer[] = [];
+	const view = {
+		addRenderer: (renderer: IRenderer) => void renderers.push(renderer),
+		getRendererByName: (name: string) => renderers.find((renderer) => renderer.getName() === name) ?? null,
+	} as ReaderView;
+	const commands = createViewCommands(view, {} as never, new Map(), {} as never, {} as never);
+	const configuration = { rendererId: 1, type: "STACK" };
+	commands.get("IViewAddRendererNotification")?.({ type: "", configuration });
+	for (const pageBackgroundColor of ["#111", "#222"]) {
+		commands.get("IViewSetRendererOptionsNotification")?.({
+			type: "",
+			configuration: { ...configuration, options: { name: null, pageBackgroundColor } },
+		});
+	}
+	expect(renderers[0]?.getOptions()).toMatchObject({ name: "1", pageBackgroundColor: "#222" });
 });
 
 it("hides the pages from screen readers while they change, even when no end is announced", () => {

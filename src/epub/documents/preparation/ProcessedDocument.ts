@@ -70,7 +70,6 @@ export interface ProcessedDocumentParts {
 /** What prepared documents of all kinds have in common. */
 export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> implements IProcessedDocument {
 	protected readonly parts: Parts;
-	#stylesheetProcessing: Promise<void> | null = null;
 	#transitionStylesheet: string | null = null;
 	#backgroundColor: string | null = null;
 	#mediaSourceFactory: MediaSourceFactory | null = null;
@@ -92,9 +91,26 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		resultPlugins: readonly IStylesheetPlugin[],
 	): IStylesheetPlugin[][];
 
-	processStylesheets(request: StylesheetPassRequest): Promise<void> {
-		this.#stylesheetProcessing = this.#processStylesheets(request);
-		return this.#stylesheetProcessing;
+	async processStylesheets(request: StylesheetPassRequest): Promise<void> {
+		this.assertUsable();
+		const { job, pairs, stylesheets } = this.parts;
+		const animations = new AnimationExtractorPlugin();
+		const background = new PageBackgroundGetterPlugin();
+		const found = pairs.getPairs();
+		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), new ValueLimitPlugin(found)]);
+		for (const pass of this.createPasses(request, [animations, background])) {
+			if (pass.length > 0) {
+				job.addPass(pass);
+			}
+		}
+		// Frames of scripted documents can't load object URLs of the page, nor can those of local pages.
+		await job.run(!request.scriptedView && location.protocol.startsWith("http"));
+		this.assertUsable();
+		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
+			{ name: "data-lumestra-css-pause-animation", value: "" },
+		]);
+		this.#transitionStylesheet = animations.getTransitionStylesheet();
+		this.#backgroundColor = background.getBackgroundColor();
 	}
 
 	async transformDocument(processors: readonly IDocumentProcessor[]): Promise<DomMutationRecorder> {
@@ -195,10 +211,6 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		return this.parts.viewportDimensions;
 	}
 
-	getStylesheetProcessing(): Promise<void> | null {
-		return this.#stylesheetProcessing;
-	}
-
 	getTransitionStylesheet(): string | null {
 		return this.#transitionStylesheet;
 	}
@@ -217,7 +229,6 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		this.parts.resources.destroy();
 		this.parts.release();
 		this.parts.job.destroy();
-		this.#stylesheetProcessing = null;
 	}
 
 	protected assertUsable(): void {
@@ -253,28 +264,6 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		return preventDefaultContextMenuOnMediaElements && !BrowserDetector.isIosDevice()
 			? [new UserSelectTextPlugin()]
 			: [];
-	}
-
-	async #processStylesheets(request: StylesheetPassRequest): Promise<void> {
-		this.assertUsable();
-		const { job, pairs, stylesheets } = this.parts;
-		const animations = new AnimationExtractorPlugin();
-		const background = new PageBackgroundGetterPlugin();
-		const found = pairs.getPairs();
-		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), new ValueLimitPlugin(found)]);
-		for (const pass of this.createPasses(request, [animations, background])) {
-			if (pass.length > 0) {
-				job.addPass(pass);
-			}
-		}
-		// Frames of scripted documents can't load object URLs of the page, nor can those of local pages.
-		await job.run(!request.scriptedView && location.protocol.startsWith("http"));
-		this.assertUsable();
-		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
-			{ name: "data-lumestra-css-pause-animation", value: "" },
-		]);
-		this.#transitionStylesheet = animations.getTransitionStylesheet();
-		this.#backgroundColor = background.getBackgroundColor();
 	}
 
 	#createMediaSourceFactory(): MediaSourceFactory {

@@ -8,6 +8,9 @@ import { IframeRuntimeInjector } from "./iframeRuntimeInjector.ts";
 import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { createScriptedStylesheetPlugins } from "./scriptedStylesheetPlugins.ts";
 
+/** Each frame is finished once, though its parent may be loaded many times. */
+const finished = new WeakMap<IProcessedDocument, Promise<void>>();
+
 /** Finishes the documents that frames inside a scripted document show. They are written into it. */
 export async function createChildIframeEntries(
 	children: readonly IProcessedDocument[],
@@ -29,8 +32,9 @@ async function createChildIframeEntry(
 	child: IProcessedDocument,
 	options: IEpubReaderPublicationOptions,
 ): Promise<ChildIframeEntry> {
-	const [, scripts] = await Promise.all([prepare(child, options), child.fetchScripts()]);
-	child.applyInlineStyles();
+	const finishing = finished.get(child) ?? finish(child, options);
+	finished.set(child, finishing);
+	const [, scripts] = await Promise.all([finishing, child.fetchScripts()]);
 	return {
 		baseUrl: URLUtils.getOriginAndPath(child.getContentUrl()),
 		iframeId: child.getIframeId() ?? "",
@@ -42,12 +46,7 @@ async function createChildIframeEntry(
 	};
 }
 
-/** Once: the parent may be loaded many times. */
-async function prepare(child: IProcessedDocument, options: IEpubReaderPublicationOptions): Promise<void> {
-	const processing = child.getStylesheetProcessing();
-	if (processing) {
-		return processing;
-	}
+async function finish(child: IProcessedDocument, options: IEpubReaderPublicationOptions): Promise<void> {
 	await Promise.all([
 		child.processStylesheets({
 			scriptedView: true,
@@ -56,4 +55,5 @@ async function prepare(child: IProcessedDocument, options: IEpubReaderPublicatio
 		child.transformDocument([new IframeRuntimeInjector()]),
 	]);
 	await limitLoadedDrawings(child, false);
+	child.applyInlineStyles();
 }

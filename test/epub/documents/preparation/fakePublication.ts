@@ -132,6 +132,7 @@ export function createFakePublication(
 	const createReaderDocument = (contentDocument: unknown) => ({
 		getAvailableSyncMediaFormats: () => [],
 		getSourceContentDocument: () => contentDocument,
+		isReflowable: () => true,
 		fetchViewportDimensions: async () => ({ width: 300, height: 200 }),
 		getReaderPublication: () => ({
 			getReaderDocument: createReaderDocument,
@@ -151,7 +152,10 @@ function createProvider(files: Record<string, string>): IResourceProvider {
 		if (path === undefined) {
 			throw new Error(`Not found: ${href}`);
 		}
-		return { text: files[path] ?? "", metadata: { url: href, mediaType: typeOf(path) } };
+		return {
+			text: files[path] ?? "",
+			metadata: { url: href, mediaType: typeOf(path), size: files[path]?.length },
+		};
 	};
 	return {
 		acceptsUrl: (url) => new URL(url, baseUrl).host === baseUrl.host,

@@ -11,6 +11,7 @@ import { buildSvgProcessedDocument } from "../../../../src/epub/documents/prepar
 import { buildXhtmlProcessedDocument } from "../../../../src/epub/documents/preparation/buildXhtmlProcessedDocument.ts";
 import type { IProcessedDocument } from "../../../../src/epub/documents/preparation/IProcessedDocument.ts";
 import { loadImageSources } from "../../../../src/epub/documents/preparation/loadImageSources.ts";
+import { createChildIframeEntries } from "../../../../src/epub/documents/scripted/childIframeEntries.ts";
 import { createFakePublication, type FakePublication } from "./fakePublication.ts";
 
 const html = 'xmlns="http://www.w3.org/1999/xhtml"';
@@ -160,6 +161,19 @@ describe("a prepared chapter", () => {
 		document.destroy();
 		document.destroy();
 		await vi.waitFor(() => expect(publication.holds).toBe(0));
+	});
+
+	it("has its frames finished once, however soon it is loaded again", async () => {
+		const document = await build({
+			"a.xhtml": chapter('<iframe src="b.xhtml"/>'),
+			"b.xhtml": chapter('<img src="c.svg"/>'.repeat(4)),
+			"c.svg": " ".repeat(1_500_000),
+		});
+		const children = await document.fetchChildIframeDocuments();
+		const load = () => createChildIframeEntries(children, publication.options);
+		const entries = (await Promise.all([load(), load()])).flat();
+		expect(entries.map(({ xml }) => xml.match(/<img [^>]*image-src=/g)?.length)).toEqual([3, 3]);
+		document.destroy();
 	});
 
 	it.each<[string, string[] | null, boolean]>([
