@@ -1,5 +1,6 @@
 import {
 	boxOf,
+	childElementCountOf,
 	clientHeightOf,
 	clientWidthOf,
 	findAll,
@@ -97,8 +98,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element)) {
 			if (yield* this.#fix(element, tries)) {
 				this.#fixedElements.add(element);
+				return;
 			}
-			return;
 		}
 		const isTooWide = scrollWidthOf(element) > clientWidthOf(element);
 		if (!isTooWide && !(this.#isCut && scrollHeightOf(element) > clientHeightOf(element))) {
@@ -129,13 +130,25 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const newSize = (clientWidth / scrollWidth) * fontSize - 0.1;
-		const mayBreak = newSize < smallestFontSize * this.#plainFontSize || holdsAddress(element);
-		if (mayBreak && (yield* this.#breakLines(element))) {
-			return;
+		const shrink = () => tryImportant(element, { "font-size": `${newSize}px` });
+		if (newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element)) {
+			yield;
+			const restore = shrink();
+			yield;
+			// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
+			if (scrollWidthOf(element) <= clientWidthOf(element)) {
+				this.#isMitigated = true;
+				return;
+			}
+			yield;
+			restore();
+			yield;
 		}
-		yield;
-		setImportant(element, { "font-size": `${newSize}px` });
-		this.#isMitigated = true;
+		if (!(yield* this.#breakLines(element))) {
+			yield;
+			shrink();
+			this.#isMitigated = true;
+		}
 	}
 
 	/** Word processors place dates and greetings by an indent that may be wider than a phone. */
@@ -185,6 +198,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		return isVisible ?? true;
 	}
 
+	/** Answers whether all inside fits with it. */
 	*#fix(element: HTMLElement, tries: number): Rounds<boolean> {
 		yield;
 		const restoreWords = tryImportant(element, brokenWords);
@@ -200,6 +214,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			this.#vainTries.set(element, tries + 1);
 			return false;
 		}
+		if (style.display === "table" && (yield* this.#breakLongNames(element))) {
+			return false;
+		}
 		const rect = boxOf(element);
 		const isPlaced = style.position === "absolute" || style.position === "fixed";
 		const sticksOut = [style.marginLeft, style.marginRight, style.left].some(
@@ -210,10 +227,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		if (!isPlaced) {
 			yield;
-			const restoreSize = tryImportant(element, { width: "auto", height: "auto" });
+			const restoreSize = tryImportant(element, { width: "auto", "min-width": "0", height: "auto" });
 			yield;
 			if (!this.#overflows(boxOf(element))) {
-				return true;
+				return false;
 			}
 			yield;
 			restoreSize();
@@ -221,6 +238,22 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const bounds = isPlaced || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
 		return yield* this.#fit(element, rect, bounds);
+	}
+
+	/** They keep columns wide, and with the whole table the text would become too small to read. */
+	*#breakLongNames(table: HTMLElement): Rounds<boolean> {
+		const isReadable = boxOf(table).width * smallestFontSize < this.#viewportWidth;
+		const names = isReadable ? [] : findAll(table, "a, a *, code, code *").filter(isLongName);
+		if (names.length === 0) {
+			return false;
+		}
+		yield;
+		for (const name of names) {
+			// Unlike `overflow-wrap`, it counts when columns get their widths.
+			setImportant(name as HTMLElement, { "word-break": "break-word" });
+		}
+		yield;
+		return !this.#overflows(boxOf(table));
 	}
 
 	/** Shifted, what stands right of the text would cover its last words. */
@@ -265,6 +298,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		this.#isMitigated ||= scale < noticeableScale;
 		return true;
 	}
+}
+
+/** Of web addresses, and of things in code. */
+function isLongName(element: Element): boolean {
+	return childElementCountOf(element) === 0 && /\S{25}/.test(textContentOf(element) ?? "");
 }
 
 /** In lines that may end anywhere: those of a listing stay whole. */

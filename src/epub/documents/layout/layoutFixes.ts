@@ -1,5 +1,6 @@
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import { alignListings } from "./alignListings.ts";
 import { capSideSpace } from "./capSideSpace.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
@@ -53,6 +54,7 @@ export function* fitIntoWidth(
 	if (cut) {
 		elements.forEach(cut.prepareElement);
 	}
+	elements.forEach(alignListings);
 	elements.forEach(fixMediaSizes);
 	yield;
 	elements.forEach(fixNarrowFloats);

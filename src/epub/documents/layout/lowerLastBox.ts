@@ -10,6 +10,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { tryImportant, viewOf } from "./elementStyles.ts";
+import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { measureEmptyEnd } from "./measureEmptyEnd.ts";
 
 const tolerance = 1;
@@ -42,6 +43,9 @@ export function lowerLastBox(root: HTMLElement, surplus: number, lowestBox = 0):
 		for (const restore of restores) {
 			restore();
 		}
+	} else if (boxes[0]) {
+		// Some have their height from the box.
+		fixMediaSizes(boxes[0]);
 	}
 	return hasRoom;
 }

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
+import { alignListings } from "../../../../src/epub/documents/layout/alignListings.ts";
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
 import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsInRow.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
@@ -27,7 +28,14 @@ describe("what sticks out of a page", () => {
 	it.each<[string, string, string, boolean]>([
 		["text without spaces", `<p id="x">${"a".repeat(40)}</p>`, "", true],
 		["a word that would become too small to read", `<p id="x">a ${"b".repeat(600)}</p>`, "", false],
+		[
+			"a word of letters with a size of their own",
+			`<p id="x"><b style="font-size: 16px">${"a".repeat(31)}</b>,</p>`,
+			"",
+			false,
+		],
 		["a web address", `<p id="x">https://${"a".repeat(28)}</p>`, "", false],
+		["one in a table", `<table id="x"><tr><td>a<td><a>https://${"a".repeat(52)}</a></table>`, "", false],
 		["one in a listing", `<pre id="x">a\nhttps://${"a".repeat(28)}</pre>`, "", true],
 		["lines of code that would", `<pre id="x">${"a b ".repeat(50)}</pre>`, "", false],
 		[
@@ -39,7 +47,8 @@ describe("what sticks out of a page", () => {
 		["a word behind a wide indent", '<p id="x" style="text-indent: 280px">words</p>', "", false],
 		["a box in the middle", '<div id="x" style="width: 450px; margin: auto">a</div>', "", false],
 		["a box of a fixed width", '<div id="x" style="width: 450px">a</div>', "", false],
-		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(12)}</pre>`, "", true],
+		["a box made for wide screens", '<div id="x" style="min-width: 450px">a</div>', "", false],
+		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(10)}</pre>`, "", true],
 		[
 			"a box that is placed",
 			'<div id="x" style="position: absolute; left: 250px; width: 100px">a</div>',
@@ -78,6 +87,7 @@ describe("what sticks out of a page", () => {
 		expect(left).toBeGreaterThanOrEqual(-1);
 		expect(right).toBeLessThanOrEqual(301);
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
+		expect(page.body.style.fontSize).toBe("");
 		expect((page.querySelector("#x") as HTMLElement).style.transform).toBe(transform);
 		expect(fixer.isMitigated()).toBe(isMitigated);
 	});
@@ -324,6 +334,16 @@ it.each(["a long text", "a".repeat(40)])(
 	},
 );
 
+it("lines of code are not stretched where a book justifies its text", async () => {
+	const page = await showPage("<pre>a</pre><center><pre>b</pre></center>", "body { text-align: justify }");
+	alignListings(page.documentElement);
+	const alignments = Array.from(
+		page.querySelectorAll("pre"),
+		(listing) => getComputedStyle(listing).textAlign,
+	);
+	expect(alignments).toEqual(["start", "-webkit-center"]);
+});
+
 it("pictures that fill a page come one to a page, unless a text stands between them", async () => {
 	const large = `<p><img src="${picture(290, 300)}"></p>`;
 	const page = await showPage(`${large}${large}text${large}<img src="${picture(290, 30)}">${large}`);
@@ -332,14 +352,18 @@ it("pictures that fill a page come one to a page, unless a text stands between t
 	expect(breaks).toEqual(["auto", "page", "auto", "auto", "auto"]);
 });
 
-it("captions stay with their pictures", async () => {
+it("captions stay with their pictures, and heads of tables with their rows", async () => {
 	const image = `<p><img src="${picture(90, 90)}"></p>`;
 	const page = await showPage(
-		`<p>a</p>${image}<p class="figCaption">Below</p><p>a</p><p class="caption">Above</p>${image}<p>a</p>`,
+		`<p>a</p>${image}<p class="figCaption">Below</p><p>a</p><p class="caption">Above</p>${image}<p>a</p>
+		<table><thead><tr><th>a</th></tr></thead><tr><td>b</td></tr></table>`,
 	);
 	keepCaptions(page.documentElement);
-	const breaks = Array.from(page.querySelectorAll("p"), (element) => getComputedStyle(element).breakAfter);
-	expect(breaks).toEqual(["auto", "avoid", "auto", "auto", "avoid", "auto", "auto"]);
+	const breaks = Array.from(
+		page.querySelectorAll("p, thead"),
+		(element) => getComputedStyle(element).breakAfter,
+	);
+	expect(breaks).toEqual(["auto", "avoid", "auto", "auto", "avoid", "auto", "auto", "avoid"]);
 });
 
 describe("columns beside each other", () => {

@@ -59,6 +59,15 @@ describe("a page that was cut", () => {
 		expect(width).toBeCloseTo(height);
 		expect(page.documentElement.style.transform).toBe("");
 	});
+
+	it("keeps the proportions of pictures in a last box that gives up its room", async () => {
+		const picture = `<img src="${square}" width="200" height="200" style="height: 50%">`;
+		const page = await showPage(`<p>a</p><div style="height: 400px">${picture}</div>`);
+		fitPage(page);
+		const { width, height } = rectOf(page, "img");
+		expect(height).toBeLessThan(199);
+		expect(width).toBeCloseTo(height);
+	});
 });
 
 describe("a medium that must become lower", () => {

@@ -1,6 +1,7 @@
 import { CustomPropertyCopies } from "../CustomPropertyCopies.ts";
-import type { CssDeclaration } from "../cssRules.ts";
+import type { CssDeclaration, CssStyleRule } from "../cssRules.ts";
 import { editComponents, writeNumber } from "../cssValues.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { toRootSelector } from "../selectors.ts";
 import { parseFontShorthand } from "./fontShorthand.ts";
@@ -27,6 +28,7 @@ const isRelative: IsScaled = (unit) => !absoluteUnit.test(unit);
  * its lines would overlap.
  */
 export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor }) => {
+	keepCodeSmall(styles);
 	const sizes = new CustomPropertyCopies(styles, "size", (value) =>
 		scaleLengths(value, scaleFactor, isAbsolute),
 	);
@@ -53,6 +55,22 @@ export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor }
 	rootSizes.write();
 	styles.addBefore(`:where(:root) {font-size: ${writeNumber(100 * scaleFactor)}%}`);
 };
+
+/** Browsers make code smaller than the text around it, but not where the text has its size in pixels. */
+function keepCodeSmall(styles: DocumentStyles): void {
+	const rules: CssStyleRule[] = [];
+	styles.forEachRule((rule) => {
+		if (rule.kind === "style" && rule.declarations.some(({ name }) => /^font(?:-size)?$/.test(name))) {
+			rules.push(rule);
+		}
+	});
+	const isRootPlain = rules.every(({ selector }) => !toRootSelector(selector));
+	for (const { declarations } of rules.filter(({ selector }) => isRootPlain && selector === "body")) {
+		for (const declaration of declarations.filter(({ value }) => value === "medium")) {
+			declaration.value = "100%";
+		}
+	}
+}
 
 function scaleFontSize(
 	{ name, value }: CssDeclaration,
