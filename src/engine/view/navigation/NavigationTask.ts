@@ -32,6 +32,8 @@ export interface NavigationTaskOptions {
 	rangeResult: INavigationRangeResult;
 	rangeToKeepInView: IContentLocation | undefined;
 	hasHostElement: () => boolean;
+	/** Where this navigation has led by now; null until its runtime told it. */
+	getReachedPlace: () => IContentLocation | null;
 	/** Called before each attempt, since a new runtime makes the task begin again. */
 	onStarted: (target: IContentLocation | null, action: NavigationAction) => void;
 	/** Called once, before the promise settles. */
@@ -195,6 +197,8 @@ export class NavigationTask {
 		this.#callRuntime(entry, target, action).then(
 			() => {
 				if (generation !== this.#generation) {
+					// A step may have had no target, and must not be lost or taken twice.
+					this.#location ??= this.#options.getReachedPlace();
 					this.#stepAgain();
 				} else {
 					this.#finish(NavigationEnd.SUCCEEDED);

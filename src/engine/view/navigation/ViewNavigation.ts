@@ -119,11 +119,16 @@ export class ViewNavigation {
 		if (this.#task) {
 			this.#task.setRuntimeEntry(entry);
 		} else if (entry) {
+			// Scrolled text tells late where it has gone, and until then the reading position is the one before.
 			const position =
-				this.#model.getReadingPosition() ?? this.#model.getVisiblePages()[0]?.getStartContentLocation();
+				this.#readingPositionIntent?.target ??
+				this.#model.getReadingPosition() ??
+				this.#model.getVisiblePages()[0]?.getStartContentLocation();
 			if (position) {
 				this.goTo(position, null, true).catch(logFailure);
 			}
+		} else {
+			this.#readingPositionIntent = null;
 		}
 	}
 
@@ -194,6 +199,7 @@ export class ViewNavigation {
 			rangeResult,
 			rangeToKeepInView: request.rangeToKeepInView,
 			hasHostElement: () => model.getHostElement() !== null,
+			getReachedPlace: () => (this.#readingPositionIntent ? null : model.getReadingPosition()),
 			onStarted: (target, action) => {
 				if (task === this.#task) {
 					this.#handleStart(request, target, action);
@@ -244,7 +250,7 @@ export class ViewNavigation {
 			this.#showLoaderSoon();
 		}
 		this.#readingPositionIntent = {
-			target,
+			target: target ?? this.#readingPositionIntent?.target ?? null,
 			useRangeStart: request.options?.setReadingPositionToVisibleRangeStart ?? false,
 		};
 		if (action !== this.#announcedAction) {
@@ -283,7 +289,11 @@ export class ViewNavigation {
 			(end === NavigationEnd.NAVIGATION_FAILED ||
 				(end === NavigationEnd.TARGET_NOT_RESOLVED && hasShownPages));
 		this.#lastEnd = end;
-		this.#hasSucceeded ||= end === NavigationEnd.SUCCEEDED;
+		if (end === NavigationEnd.SUCCEEDED) {
+			this.#hasSucceeded = true;
+		} else {
+			this.#readingPositionIntent = null;
+		}
 		if (mayRecover) {
 			this.#recover(request);
 			return;

@@ -129,6 +129,20 @@ describe("a navigation", () => {
 		expect([shown(), other.runtimes[0]?.page?.getPageIndex()]).toEqual([["1:0"], 0]);
 	});
 
+	it("is done when its page has turned before the new runtime takes over", async () => {
+		const gate = createGate();
+		const { view, element, shown, renderer } = open({ options: { rendererTransitionTimeoutMs: 100 } });
+		await view.goToStart();
+		// Only pages that the reader sees stay until the new ones are there.
+		await vi.waitFor(() => expect(element.firstElementChild).toHaveProperty("style.opacity", "1"));
+		renderer.options.beforeShowing = gate.beforeShowing;
+		const navigation = outcome(view.next());
+		await vi.waitFor(() => expect(gate.waiting).toHaveLength(1));
+		view.addRenderer(new FakeRenderer({ area: 2 }));
+		gate.waiting[0]?.open();
+		expect([await navigation, shown()]).toEqual(["done", ["0:1"]]);
+	});
+
 	it("reads on at its target, also when at first nothing can be seen", async () => {
 		const { view, renderer } = open();
 		await view.goToStart();
@@ -140,6 +154,15 @@ describe("a navigation", () => {
 		};
 		await view.goTo("https://book.test/1.xhtml#page=1.5");
 		expect(String(view.getReadingPosition())).toBe("1:1.5");
+	});
+
+	it("leads to its target on a new runtime too, when the old one has not told the place yet", async () => {
+		const { view, shown, renderer } = open();
+		await view.goToStart();
+		(renderer.runtimes[0] as FakeRendererRuntime).navigateTo = async () => {};
+		await view.goTo("https://book.test/1.xhtml");
+		view.addRenderer(new FakeRenderer({ area: 2 }));
+		await vi.waitFor(() => expect(shown()).toEqual(["1:0"]));
 	});
 
 	it("outlives the zoom that a new runtime takes away", async () => {
