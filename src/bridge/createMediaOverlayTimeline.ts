@@ -1,7 +1,6 @@
-import { EpubPublication } from "../containers/epub/EpubPublication.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
-import type { EpubReaderPublication } from "../epub/publication/EpubReaderPublication.ts";
+import { EpubReaderPublication } from "../epub/publication/EpubReaderPublication.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload } from "./envelopes.ts";
 import { readOptionalRecord } from "./payloadFields.ts";
@@ -13,13 +12,11 @@ export async function createMediaOverlayTimeline(
 	payload: BridgePayload,
 	onProgress: TimelineProgressCallback,
 ): Promise<ISyncMediaTimeline> {
-	const source = publication.getSourcePublication();
-	if (!(source instanceof EpubPublication)) {
-		const message = `Expected EPUB publication, got ${source.getMediaType()}`;
+	if (!(publication instanceof EpubReaderPublication)) {
+		const message = `Expected EPUB publication, got ${publication.getSourcePublication().getMediaType()}`;
 		throw new NativeSdkError("INVALID_PUBLICATION_ID", message);
 	}
-	// Not to be imported here: the modules for EPUBs load with the first one.
-	return (publication as EpubReaderPublication).createMediaOverlaySyncMediaTimeline(
+	return publication.createMediaOverlaySyncMediaTimeline(
 		readReaderDocuments(publication, payload),
 		{ defaultAudioRendererOptions: readOptionalRecord(payload, "defaultAudioRendererOptions") },
 		onProgress,

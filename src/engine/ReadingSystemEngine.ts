@@ -4,7 +4,7 @@ import type { IPublication } from "../core/publication/IPublication.ts";
 import type { IFormatAdapter, IReaderPublication } from "./contracts/publication.ts";
 import type { ISyncMediaTimeline } from "./contracts/timelines.ts";
 import { EngineError, EngineErrorType } from "./EngineError.ts";
-import { insertEngineStylesheet } from "./engineStylesheet.ts";
+import { engineStylesheet } from "./engineStylesheet.ts";
 import type { EngineEventType } from "./events/EngineEvent.ts";
 import { EngineEventBus } from "./events/EngineEventBus.ts";
 import {
@@ -13,6 +13,7 @@ import {
 } from "./events/EngineEventListenerRegistry.ts";
 import type { EngineEventMap } from "./events/EngineEventMap.ts";
 import { ReaderDocumentSearch } from "./search/ReaderDocumentSearch.ts";
+import { insertStylesheet } from "./support/insertStylesheet.ts";
 import { AudioElementPool } from "./syncmedia/audio/AudioElementPool.ts";
 import { SyncMediaPlayer } from "./syncmedia/SyncMediaPlayer.ts";
 import type { ISyncMediaPlayerOptions } from "./syncmedia/syncMediaOptions.ts";
@@ -56,7 +57,7 @@ export class ReadingSystemEngine {
 
 	constructor(options?: OptionsPatch<IReadingSystemEngineOptions>) {
 		this.#options = mergeOptions(options, defaultOptions);
-		insertEngineStylesheet();
+		insertStylesheet(engineStylesheet);
 		if (this.#options.platformWorkaroundOptions.prepareSyncMediaAudioElementsOnFirstUserInteraction) {
 			// The first touch may come long before the first sound.
 			this.getAudioElementPool();

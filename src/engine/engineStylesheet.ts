@@ -5,7 +5,8 @@ const loaderPicture = encodeURIComponent(
 		'<path d="M12 7C9.5 5.5 6.5 5 3 5v13c3.5 0 6.5.5 9 2 2.5-1.5 5.5-2 9-2V5c-3.5 0-6.5.5-9 2v13"/></svg>',
 );
 
-const engineStylesheet = `
+/** The rules that views, loaders and annotations rely on. */
+export const engineStylesheet = `
 .lumestra-custom-page-content {
 	position: absolute;
 	left: 0;
@@ -71,22 +72,3 @@ const engineStylesheet = `
 	pointer-events: auto !important;
 }
 `;
-
-let inserted = false;
-
-/** Gives the reader page the rules that views, loaders and annotations rely on. Only the first call counts. */
-export function insertEngineStylesheet(): void {
-	if (inserted || typeof document === "undefined") {
-		return;
-	}
-	inserted = true;
-	const style = document.createElement("style");
-	style.textContent = engineStylesheet;
-	// First, so that every other rule of the page can override it.
-	const insert = () => document.head.prepend(style);
-	if (document.head) {
-		insert();
-	} else {
-		document.addEventListener("DOMContentLoaded", insert, { once: true });
-	}
-}

@@ -8,6 +8,7 @@ import type { URL } from "../core/url/URL.ts";
 import type { XhtmlParser } from "../core/xml/XhtmlParser.ts";
 import type { IContentLocation } from "../engine/contracts/content.ts";
 import type { IReaderDocument, IReaderPublication } from "../engine/contracts/publication.ts";
+import type { ClipboardOptions } from "../engine/input/copiedText.ts";
 
 /** Whether documents may load resources that are not part of the publication. */
 export const EpubRemoteResourcePolicyType = {
@@ -38,12 +39,6 @@ export interface IRemoteResourcePolicy {
 	whitelistDirectives: ICspDirective[];
 }
 
-export interface IClipboardOptions {
-	allowCopy: boolean;
-	textToAppendOnCopy: string | null;
-	textToPrependOnCopy: string | null;
-}
-
 export interface IElementWhitelistOptions {
 	attributeNames: string[];
 	tagNames: string[];
@@ -66,7 +61,7 @@ export interface IEpubReaderPublicationOptions {
 	additionalLocatorUrls: string[];
 	preventDragAndDropActions: boolean;
 	allowDocumentScripting: boolean;
-	clipboardOptions: IClipboardOptions;
+	clipboardOptions: ClipboardOptions;
 	/** Texts of CSS for every document. */
 	customPublicationCss: { injectionPointEnd: unknown[]; injectionPointStart: unknown[] };
 	/** Read once, when the publication is loaded. */

@@ -18,7 +18,7 @@ export function createCardOption(card: SavedCard): HTMLOptionElement {
 }
 
 /** Month and year. Date parsers differ between web views and may shift the month across time zones. */
-export function formatExpiry(expiration: string | null | undefined): string {
+function formatExpiry(expiration: string | null | undefined): string {
 	if (!expiration) {
 		return "";
 	}

@@ -26,6 +26,15 @@ export function edgesOf({ x, y, width, height }: PdfRect): PdfEdges {
 	};
 }
 
+/** The smallest rectangle around both. */
+export function unite(rect: PdfRect, other: PdfRect): PdfRect {
+	const a = edgesOf(rect);
+	const b = edgesOf(other);
+	const x = Math.min(a.left, b.left);
+	const y = Math.min(a.top, b.top);
+	return { x, y, width: Math.max(a.right, b.right) - x, height: Math.max(a.bottom, b.bottom) - y };
+}
+
 export interface PdfFragmentTarget {
 	/** Counted from 1. */
 	readonly pageNumber?: number | undefined;
@@ -67,13 +76,7 @@ export class PdfFragmentSelector extends FragmentSelector {
 		if (!highlight || !otherHighlight || !this.#hasSameTarget(other as PdfFragmentSelector)) {
 			return null;
 		}
-		const a = edgesOf(highlight);
-		const b = edgesOf(otherHighlight);
-		const x = Math.min(a.left, b.left);
-		const y = Math.min(a.top, b.top);
-		const width = Math.max(a.right, b.right) - x;
-		const height = Math.max(a.bottom, b.bottom) - y;
-		return new PdfFragmentSelector({ ...this.#target, highlight: { x, y, width, height } });
+		return new PdfFragmentSelector({ ...this.#target, highlight: unite(highlight, otherHighlight) });
 	}
 
 	getFragmentSpecificationIri(): string {

@@ -18,16 +18,8 @@ export class PdfPublicationMetadata {
 		this.#language = language;
 	}
 
-	getAuthor(): string | null {
-		return this.#author;
-	}
-
 	getLanguages(): PdfLanguageEntry[] {
 		return this.#language === null ? [] : [{ content: { value: this.#language } }];
-	}
-
-	getTitle(): string | null {
-		return this.#title;
 	}
 
 	toJSON() {

@@ -1,11 +1,12 @@
 import { mergeOptions, type OptionsPatch } from "../core/options/mergeOptions.ts";
 import { ContentDocumentFlowMode } from "../core/publication/enumerations.ts";
 import type { RendererSpreadMode } from "../core/readingsystem/viewEnumerations.ts";
+import { insertStylesheet } from "../engine/support/insertStylesheet.ts";
 import type { Dimensions } from "../engine/view/renderableTypes.ts";
 import type { IRenderer, IRendererRuntimeHost, RendererRuntime } from "../engine/view/rendererTypes.ts";
 import type { PageFitRule } from "./pageFit.ts";
 import { RendererError, RendererErrorType } from "./RendererError.ts";
-import { insertRendererStylesheet } from "./rendererStylesheet.ts";
+import { rendererStylesheet } from "./rendererStylesheet.ts";
 
 /** What makes one kind of renderer different from the others. */
 export interface RendererKind<Options, Runtime> {
@@ -28,7 +29,7 @@ export abstract class BaseRenderer<
 	#options: Options;
 
 	constructor(kind: RendererKind<Options, Runtime>, options?: OptionsPatch<Options>) {
-		insertRendererStylesheet();
+		insertStylesheet(rendererStylesheet);
 		this.#kind = kind;
 		this.#options = mergeOptions(options, kind.createDefaultOptions());
 	}

@@ -1,5 +1,5 @@
-// Safari knows "backface-visibility" only with its prefix before version 15.4.
-const rendererStylesheet = `
+/** The rules that all renderers build on. Safari knows "backface-visibility" only with its prefix before version 15.4. */
+export const rendererStylesheet = `
 .lumestra-renderer-paginated {
 	position: absolute;
 	left: 0;
@@ -132,22 +132,3 @@ const rendererStylesheet = `
 	left: 3px;
 }
 `;
-
-let inserted = false;
-
-/** Gives the reader page the rules that all renderers build on. Only the first call counts. */
-export function insertRendererStylesheet(): void {
-	if (inserted || typeof document === "undefined") {
-		return;
-	}
-	inserted = true;
-	const style = document.createElement("style");
-	style.textContent = rendererStylesheet;
-	// First, so that every other rule of the page can override it.
-	const insert = () => document.head.prepend(style);
-	if (document.head) {
-		insert();
-	} else {
-		document.addEventListener("DOMContentLoaded", insert, { once: true });
-	}
-}

@@ -1,3 +1,4 @@
+import { waitAtMost } from "../../core/tasks/waitAtMost.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import { BackgroundWork } from "../support/BackgroundWork.ts";
 import type { ReaderViewAnnotation } from "./ReaderViewAnnotation.ts";
@@ -61,7 +62,7 @@ export class AnnotationLookUps {
 			const middle = (start + end) >> 1;
 			const [lookUp] = waiting.splice(middle, 1);
 			end--;
-			await Promise.race([lookUp?.run(), new Promise((resolve) => setTimeout(resolve, patienceMs))]);
+			await waitAtMost(patienceMs, lookUp?.run());
 			if (lookUp && isBefore(lookUp.annotation, this.#getVisibleRange())) {
 				start = middle;
 			} else {

@@ -219,7 +219,7 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		const isEdgeAhead =
 			edge && isInsideSegment(edge) && edge.getSegmentIndex() === segmentIndex && position.isBefore(edge);
 		return (
-			this.#seek(() => (isEdgeAhead ? edge : this.#at(segmentIndex + 1, 0))) &&
+			this.#seek(() => (isEdgeAhead ? edge : this.#startOf(segmentIndex + 1))) &&
 			!this.getTimelinePosition().equals(position)
 		);
 	}
@@ -229,12 +229,12 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		const position = this.getTimelinePosition();
 		const previousIndex = this.#core.getActiveSegmentIndex() - 1;
 		const edge = toVisibleRangeEdge ? this.#viewBinding?.getVisibleTimelineRange()?.start : null;
-		let target = this.#at(previousIndex, 0);
+		let target = this.#startOf(previousIndex);
 		if (edge && isInsideSegment(edge)) {
 			if (edge.getSegmentIndex() === previousIndex) {
 				target = edge;
 			} else if (edge.getSegmentIndex() === position.getSegmentIndex() && !position.isBefore(edge)) {
-				target = this.#at(previousIndex + 1, 0);
+				target = this.#startOf(previousIndex + 1);
 			}
 		}
 		return this.#seek(() => target) && !this.getTimelinePosition().equals(position);
@@ -305,8 +305,8 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#skippabilityOptions = copyOptions(options);
 	}
 
-	#at(segmentIndex: number, offsetMs: number): SyncMediaTimelinePosition {
-		return new SyncMediaTimelinePosition(this.#timeline, segmentIndex, offsetMs);
+	#startOf(segmentIndex: number): SyncMediaTimelinePosition {
+		return new SyncMediaTimelinePosition(this.#timeline, segmentIndex, 0);
 	}
 
 	#seek(findTarget: () => SyncMediaTimelinePosition | null): boolean {

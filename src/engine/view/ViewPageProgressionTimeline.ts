@@ -235,7 +235,7 @@ export class ViewPageProgressionTimeline {
 		if (!publication) {
 			throw new EngineError(EngineErrorType.NO_MATCHING_PUBLICATION_FOR_LOCATOR, String(target));
 		}
-		return (await publication.fetchUnresolvedContentLocation(target as LocatorInput)).resolve();
+		return (await publication.fetchUnresolvedContentLocation(target)).resolve();
 	}
 }
 

@@ -5,6 +5,7 @@ import {
 	type IEpubReaderPublicationOptions,
 	type IRemoteResourcePolicy,
 } from "../contracts.ts";
+import { defaultActiveClass, defaultPlaybackClass } from "../documents/behaviours/mediaOverlayMarks.ts";
 import { defaultReflowPluginOptions } from "./reflow/pluginDefaults.ts";
 
 /** A new record for every publication. */
@@ -24,8 +25,8 @@ export function createDefaultEpubReaderPublicationOptions(
 		includeContentLocationInPointerMoveEvents: false,
 		mediaOverlayOptions: {
 			activeElementAncestorClass: null,
-			fallbackActiveElementClass: "-epub-media-overlay-active",
-			fallbackPlaybackActiveClass: "-epub-media-overlay-playing",
+			fallbackActiveElementClass: defaultActiveClass,
+			fallbackPlaybackActiveClass: defaultPlaybackClass,
 		},
 		pageCountEstimationAlgorithm: { type: EpubPageCountEstimationAlgorithmType.FILE_SIZE },
 		preventDefaultContextMenuOnMediaElements: false,

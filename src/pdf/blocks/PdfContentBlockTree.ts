@@ -8,7 +8,7 @@ import type {
 import type { PdfTextContent, PdfTextItem } from "../library/pdfLibraryTypes.ts";
 import { PdfContentLocation } from "../location/PdfContentLocation.ts";
 import type { PdfPoint } from "../location/PdfPagePosition.ts";
-import { edgesOf, type PdfRect } from "../PdfFragmentSelector.ts";
+import { type PdfRect, unite } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import { getPageSize, type PageBox } from "../page/pageGeometry.ts";
 import { findTextTarget } from "./findTextTarget.ts";
@@ -108,13 +108,4 @@ export class PdfContentBlockTree implements IContentBlockTree {
 		this.#readingOrder ??= new PdfReadingOrder(this.#items, this.#blocks);
 		return this.#readingOrder;
 	}
-}
-
-function unite(a: PdfRect, b: PdfRect): PdfRect {
-	const first = edgesOf(a);
-	const second = edgesOf(b);
-	const x = Math.min(first.left, second.left);
-	const y = Math.min(first.top, second.top);
-	const width = Math.max(first.right, second.right) - x;
-	return { x, y, width, height: Math.max(first.bottom, second.bottom) - y };
 }

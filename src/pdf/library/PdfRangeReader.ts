@@ -1,6 +1,6 @@
 import type { RandomAccessDataSource } from "../../containers/zip/RandomAccessDataSource.ts";
 import { Logger } from "../../core/logging/Logger.ts";
-import { joinBytes, toBytes } from "../../core/util/bytes.ts";
+import { readAllBytes, toBytes } from "../../core/util/bytes.ts";
 import { PdfPublicationError, PdfPublicationErrorType } from "../PdfPublicationError.ts";
 
 const firstPauseMs = 1000;
@@ -69,7 +69,7 @@ export class PdfRangeReader {
 
 	async #fetch(start: number, end: number): Promise<Uint8Array> {
 		const chunk = await this.#source.fetchChunk(start, end);
-		const bytes = chunk instanceof ReadableStream ? await readStream(chunk) : toBytes(chunk);
+		const bytes = chunk instanceof ReadableStream ? await readAllBytes(chunk) : toBytes(chunk);
 		if (bytes.length !== end - start) {
 			throw new PdfPublicationError(
 				PdfPublicationErrorType.DATA_SOURCE_ERROR,
@@ -79,13 +79,4 @@ export class PdfRangeReader {
 		// A copy: the library takes the buffer away, and the source may still need it.
 		return bytes.slice();
 	}
-}
-
-async function readStream(stream: ReadableStream<Uint8Array>): Promise<Uint8Array> {
-	const reader = stream.getReader();
-	const pieces: Uint8Array[] = [];
-	for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
-		pieces.push(piece.value);
-	}
-	return joinBytes(pieces);
 }

@@ -7,7 +7,6 @@ import type { StartedWorker } from "./startWorker.ts";
 export interface PdfViewport {
 	readonly width: number;
 	readonly height: number;
-	readonly rotation: number;
 	readonly scale: number;
 	clone(options: { scale: number; dontFlip?: boolean }): PdfViewport;
 	convertToPdfPoint(x: number, y: number): readonly number[];

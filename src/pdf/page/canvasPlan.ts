@@ -21,7 +21,7 @@ export function planCanvas(
 	fit: number,
 	pixelRatio: number,
 	maxPixels: number,
-	isForZoom = false,
+	isForZoom: boolean,
 ): CanvasPlan {
 	const scale = fit * pixelRatio;
 	const pixels = base.width * scale * base.height * scale;

@@ -1,6 +1,7 @@
 import { VisibleContentRectType } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
 import { type Rect, VisibleContentRect, VisibleContentRects } from "../../engine/view/VisibleContentRects.ts";
+import { unite } from "../PdfFragmentSelector.ts";
 import type { PagePlaces } from "./PagePlaces.ts";
 
 /** Text boxes come from the platform, so they are never exactly where the file says. */
@@ -126,15 +127,4 @@ function isOnLine(a: Rect, b: Rect): boolean {
 function isWithinHeight(outer: Rect, inner: Rect): boolean {
 	const slack = lineTolerance * outer.height;
 	return outer.y - slack <= inner.y && outer.y + outer.height + slack >= inner.y + inner.height;
-}
-
-function unite(a: Rect, b: Rect): Rect {
-	const x = Math.min(a.x, b.x);
-	const y = Math.min(a.y, b.y);
-	return {
-		x,
-		y,
-		width: Math.max(a.x + a.width, b.x + b.width) - x,
-		height: Math.max(a.y + a.height, b.y + b.height) - y,
-	};
 }

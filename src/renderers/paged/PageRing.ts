@@ -1,4 +1,5 @@
 import { logFailureAsWarning } from "../../core/logging/logFailure.ts";
+import { waitAtMost } from "../../core/tasks/waitAtMost.ts";
 import type { IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import { RenderingCompletionWaiter } from "../../engine/view/runtime/RenderingCompletionWaiter.ts";
 import { createAbortedError } from "../RendererError.ts";
@@ -203,15 +204,6 @@ export function setPageVisible(page: IRenderableDocumentPage, visible: boolean):
 	if (page.getTargetElement()) {
 		page.setVisible(visible);
 	}
-}
-
-async function waitAtMost(milliseconds: number, work: Promise<unknown>): Promise<void> {
-	let timer: ReturnType<typeof setTimeout> | undefined;
-	const patience = new Promise((resolve) => {
-		timer = setTimeout(resolve, milliseconds);
-	});
-	await Promise.race([work, patience]);
-	clearTimeout(timer);
 }
 
 /** Assistive technology reads pages in the order of their elements. Only empty slots move: a frame would reload. */

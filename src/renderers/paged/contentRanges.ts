@@ -45,9 +45,6 @@ export function getContentRanges(
 }
 
 function createRange(start: IContentLocation, pages: readonly IRenderableDocumentPage[]): IContentLocation {
-	// A spread may show the end of one publication beside the beginning of another, which no range can span.
-	const ends = pages
-		.map((page) => page.getRangeContentLocation())
-		.filter((range) => range.getReaderPublication() === start.getReaderPublication());
-	return start.createRangeTo(ends[ends.length - 1] ?? start);
+	const end = pages[pages.length - 1]?.getRangeContentLocation();
+	return end ? start.createRangeTo(end) : start;
 }

@@ -19,7 +19,6 @@ import { ZipWorkerError, ZipWorkerErrorType } from "./ZipWorkerError.ts";
 
 export interface ZipDirectoryEntry extends IZipEntry {
 	readonly isEncrypted: boolean;
-	readonly localHeaderOffset: number;
 	/** Known once the entry was read. */
 	localHeader: ZipLocalFileHeader | null;
 }
@@ -62,7 +61,6 @@ export class ZipDirectory {
 				entrySize,
 				isEncrypted,
 				localHeader: null,
-				localHeaderOffset,
 				path,
 				uncompressedSize: header.uncompressedSize,
 			});

@@ -113,7 +113,7 @@ export function createContentLocationResolver(
 	return ReadingSystemUtils.isContentLocation(target) ||
 		ReadingSystemUtils.isUnresolvedContentLocation(target)
 		? new ReaderPublicationContentLocationResolver(target)
-		: new LocatorResolver(target as LocatorInput);
+		: new LocatorResolver(target);
 }
 
 type Place = Pick<IContentLocation, "getReaderDocuments">;

@@ -32,7 +32,7 @@ export function getSlotAfter(slot: TakenSlot, direction: ReaderViewPageProgressi
 	return slot === CENTER ? getFirstSide(direction) : getOppositeSide(slot);
 }
 
-export function getSlotBefore(slot: TakenSlot, direction: ReaderViewPageProgressionDirection): TakenSlot {
+function getSlotBefore(slot: TakenSlot, direction: ReaderViewPageProgressionDirection): TakenSlot {
 	return slot === CENTER ? getSecondSide(direction) : getOppositeSide(slot);
 }
 

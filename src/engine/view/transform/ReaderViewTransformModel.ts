@@ -171,8 +171,8 @@ export class ReaderViewTransformModel {
 		const limits = this.#requireLimits();
 		const { displayRect } = limits;
 		const point = {
-			x: displayRect.x + pixels(x, displayRect.width),
-			y: displayRect.y + pixels(y, displayRect.height),
+			x: displayRect.x + LengthUtils.getLengthAsCssPixels(x, displayRect.width),
+			y: displayRect.y + LengthUtils.getLengthAsCssPixels(y, displayRect.height),
 		};
 		return this.#showAtCentre(limits, point, scale, settings);
 	}
@@ -185,8 +185,9 @@ export class ReaderViewTransformModel {
 		const limits = this.#requireLimits();
 		const { bounds, displayRect, maxScaleFactor } = limits;
 		const { x, y, width, height } = toBox(rect);
-		const horizontal = (value: number) => pixels({ value, unit }, displayRect.width);
-		const vertical = (value: number) => pixels({ value, unit }, displayRect.height);
+		const horizontal = (value: number) =>
+			LengthUtils.getLengthAsCssPixels({ value, unit }, displayRect.width);
+		const vertical = (value: number) => LengthUtils.getLengthAsCssPixels({ value, unit }, displayRect.height);
 		const centre = {
 			x: displayRect.x + horizontal(x + width / 2),
 			y: displayRect.y + vertical(y + height / 2),
@@ -293,8 +294,4 @@ function fittingScale(
 		1,
 		Math.min(bounds.width / Math.abs(width), bounds.height / Math.abs(height), maxScaleFactor),
 	);
-}
-
-function pixels(length: Length, referenceLength: number): number {
-	return LengthUtils.getLengthAsCssPixels(length, referenceLength) ?? Number.NaN;
 }

@@ -41,7 +41,7 @@ function parseControlPoints(text: string): ControlPoints | null {
 }
 
 /** The timing function that CSS defines for these control points. */
-export function cubicBezierEasing([x1, y1, x2, y2]: ControlPoints): EasingFunction {
+function cubicBezierEasing([x1, y1, x2, y2]: ControlPoints): EasingFunction {
 	return (time) => {
 		if (time <= 0 || time >= 1) {
 			return Math.min(1, Math.max(0, time));

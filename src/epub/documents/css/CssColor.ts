@@ -1,3 +1,4 @@
+import { clamp } from "../../../core/util/clamp.ts";
 import { CssTokenizer } from "./CssTokenizer.ts";
 import { type CssComponentValue, completeComponentValue } from "./componentValues.ts";
 import type { CssNumericToken } from "./cssTokens.ts";
@@ -109,7 +110,7 @@ function readRgb(values: readonly CssNumericToken[]): CssColor | null {
 		return null;
 	}
 	const component = ({ kind, value }: CssNumericToken) =>
-		clamp(kind === "percentage" ? (255 * value) / 100 : value, 255);
+		clamp(kind === "percentage" ? (255 * value) / 100 : value, 0, 255);
 	return CssColor.fromRgb(component(red), component(green), component(blue), readAlpha(alpha));
 }
 
@@ -125,7 +126,8 @@ function readHsl(values: readonly CssNumericToken[]): CssColor | null {
 	) {
 		return null;
 	}
-	const share = ({ kind, value }: CssNumericToken) => clamp(kind === "percentage" ? value : value * 100, 100);
+	const share = ({ kind, value }: CssNumericToken) =>
+		clamp(kind === "percentage" ? value : value * 100, 0, 100);
 	return CssColor.fromHsl(readHue(hue), share(saturation), share(lightness), readAlpha(alpha));
 }
 
@@ -151,11 +153,7 @@ function readAlpha(token: CssNumericToken | undefined): number {
 	if (!token || token.kind === "dimension") {
 		return 1;
 	}
-	return clamp(token.kind === "percentage" ? token.value / 100 : token.value, 1);
-}
-
-function clamp(value: number, max: number): number {
-	return Math.min(Math.max(value, 0), max);
+	return clamp(token.kind === "percentage" ? token.value / 100 : token.value, 0, 1);
 }
 
 /** Without the noise of binary fractions. */

@@ -29,6 +29,12 @@ export function contentRootOf(document: Document): Element | null {
 	return bodyOf(document) ?? (second && localNameOf(second) === "body" ? second : root);
 }
 
+/** Behind all that the document holds. */
+export function getDocumentEnd(document: Document): DomPosition {
+	const contentRoot = contentRootOf(document);
+	return { path: [], offset: contentRoot ? childNodesOf(contentRoot).length : 0 };
+}
+
 /** In document order: negative, 0 or positive. A point before a node lies before everything inside it. */
 export function compareDomPositions(a: DomPosition, b: DomPosition): -1 | 0 | 1 {
 	const common = Math.min(a.path.length, b.path.length);

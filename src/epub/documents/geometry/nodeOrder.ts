@@ -21,6 +21,17 @@ export function nodeAfter(node: Node, root: Node): Node | null {
 	return null;
 }
 
+/** The mirror of `nodeAfter`: the previous sibling, or that of the nearest ancestor that has one. */
+export function nodeBefore(node: Node, root: Node): Node | null {
+	for (let current: Node | null = node; current && current !== root; current = parentOf(current)) {
+		const sibling = previousSiblingOf(current);
+		if (sibling) {
+			return sibling;
+		}
+	}
+	return null;
+}
+
 /** The next node in document order under `root`: the first child, if there is one. */
 export function nextNode(node: Node, root: Node): Node | null {
 	return firstChildOf(node) ?? nodeAfter(node, root);

@@ -9,6 +9,7 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { readImageSource } from "../behaviours/mediaSources.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
@@ -107,8 +108,4 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 	transformer.addProcessors([new MediaLoadWaiter()]);
 	await transformer.transform(document);
 	await finishUrgentWork(fitDocumentIntoWidth(document, []));
-}
-
-async function waitAtMost(timeoutMs: number, work: Promise<unknown>): Promise<void> {
-	await Promise.race([work, new Promise((resolve) => setTimeout(resolve, timeoutMs))]);
 }

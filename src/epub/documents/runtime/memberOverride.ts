@@ -1,7 +1,7 @@
 import { Logger } from "../../../core/logging/Logger.ts";
 
 /** A property as the platform has it, for any object that inherits it. */
-export interface PlatformProperty<Target, Value> {
+interface PlatformProperty<Target, Value> {
 	get(target: Target): Value;
 	set(target: Target, value: unknown): void;
 }
@@ -16,13 +16,13 @@ type Method = (...args: any[]) => unknown;
 
 /**
  * Puts the reader's own accessors in the place of a property that the book's scripts use. What the override leaves
- * out stays the platform's. Returns the platform's property; where it can't be replaced the book gets it, too.
+ * out stays the platform's, as does a property that can't be replaced.
  */
 export function overrideProperty<Target extends object, Name extends keyof Target & string>(
 	owner: Target,
 	name: Name,
 	override: PropertyOverride<Target, Target[Name]>,
-): PlatformProperty<Target, Target[Name]> {
+): void {
 	const descriptor = findDescriptor(owner, name);
 	const platform: PlatformProperty<Target, Target[Name]> = {
 		get: (target) => (descriptor?.get ? descriptor.get.call(target) : descriptor?.value),
@@ -42,7 +42,6 @@ export function overrideProperty<Target extends object, Name extends keyof Targe
 			}
 		},
 	});
-	return platform;
 }
 
 /** The same for a method. The override gets the platform's one bound to the target. */

@@ -1,5 +1,6 @@
 import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { isDirectUrl } from "./bookResources.ts";
 import { createElement } from "./domRecords.ts";
@@ -34,5 +35,5 @@ async function runScript(script: Element): Promise<void> {
 /** Its element stays empty: one with a text never tells that it ran, and in XHTML WebKit runs none at all. */
 async function runModule(record: SerializedDomNode, url: string): Promise<void> {
 	appendToHead(createElement({ ...record, childNodes: [] }));
-	await Promise.race([import(url), new Promise((resolve) => setTimeout(resolve, moduleTimeoutMs))]);
+	await waitAtMost(moduleTimeoutMs, import(url));
 }

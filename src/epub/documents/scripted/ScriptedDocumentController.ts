@@ -10,13 +10,11 @@ import type { IEpubLocatorContext } from "../../contracts.ts";
 import type { EpubPublicationStorage, StorageChange } from "../EpubPublicationStorage.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { followContentHeight } from "../view/iframeHeight.ts";
-import { IFrameMessageType, type PageNotification } from "./iframeMessages.ts";
+import { IFrameMessageType, type SendPageNotification } from "./iframeMessages.ts";
 import { type MessageFields, readFields, readNumber } from "./messageFields.ts";
 import { PacedReport } from "./PacedReport.ts";
 import { ScriptedDocumentEvents } from "./ScriptedDocumentEvents.ts";
 import { ScriptedDocumentResources } from "./ScriptedDocumentResources.ts";
-
-export type SendPageNotification = (message: PageNotification) => void;
 
 export interface ScriptedDocumentParts {
 	readonly iframe: HTMLIFrameElement;

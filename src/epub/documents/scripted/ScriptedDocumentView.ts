@@ -1,19 +1,19 @@
-import { childNodesOf, getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
+import { getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import { Base64 } from "../../../core/util/Base64.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
 import type { FocusOptions, TopOffsets } from "../../../engine/view/renderableTypes.ts";
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import type { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
-import type { DomPosition, IEpubContentLocation } from "../../contracts.ts";
+import type { DomPosition } from "../../contracts.ts";
 import { findInkGround } from "../behaviours/inkGrounds.ts";
-import { contentRootOf } from "../dom/domPositions.ts";
 import { mapDomPositionBackward } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { connectRanges, type PositionRange } from "../geometry/contentRanges.ts";
+import { connectRanges } from "../geometry/contentRanges.ts";
 import { focusWithoutScrolling } from "../geometry/focusTarget.ts";
 import { getPalette } from "../preparation/getPalette.ts";
 import { frameFeatures } from "../preparation/IframeProcessor.ts";
@@ -124,8 +124,7 @@ export class ScriptedDocumentView extends IframeDocumentView {
 	override async waitForPictures(): Promise<void> {
 		const pictures = this.#connection?.request({ type: IFrameMessageType.AWAIT_PICTURES });
 		// A script can keep the answer back, and the reader page does other work only when its pages are complete.
-		const timeout = new Promise((resolve) => setTimeout(resolve, pictureTimeoutMs));
-		await Promise.race([pictures, timeout]).catch(logFailureAsWarning);
+		await waitAtMost(pictureTimeoutMs, pictures).catch(logFailureAsWarning);
 	}
 
 	override onIframeRemoved(): void {
@@ -171,7 +170,8 @@ export class ScriptedDocumentView extends IframeDocumentView {
 	): Promise<IContentLocation> {
 		const connection = this.#connection;
 		if (connection?.isContentChanged()) {
-			return this.#createEntireLocation();
+			// No more can be said of a document whose scripts changed its content.
+			return this.createEntireLocation();
 		}
 		const [start, end] = connection
 			? await Promise.all([
@@ -193,7 +193,7 @@ export class ScriptedDocumentView extends IframeDocumentView {
 			return { previous: null, visible: null, next: null };
 		}
 		if (connection.isContentChanged()) {
-			return { previous: null, visible: this.#createEntireLocation(), next: null };
+			return { previous: null, visible: this.createEntireLocation(), next: null };
 		}
 		const [previousStart, start, end, nextEnd] = await Promise.all([
 			this.#fetchPosition(connection, previousTop, false),
@@ -201,18 +201,8 @@ export class ScriptedDocumentView extends IframeDocumentView {
 			this.#fetchPosition(connection, visibleBottom, true),
 			this.#fetchPosition(connection, nextBottom, true),
 		]);
-		const ranges = connectRanges(this.processedDocument.getSourceDocument(), {
-			previousStart,
-			start,
-			end,
-			nextEnd,
-		});
-		const toLocation = (range: PositionRange | null) => range && this.createContentLocation(...range);
-		return {
-			previous: toLocation(ranges.previous),
-			visible: toLocation(ranges.visible),
-			next: toLocation(ranges.next),
-		};
+		const edges = { previousStart, start, end, nextEnd };
+		return this.createRangeLocations(connectRanges(this.processedDocument.getSourceDocument(), edges));
 	}
 
 	override async fetchOverlayRects(
@@ -304,13 +294,6 @@ export class ScriptedDocumentView extends IframeDocumentView {
 		});
 		const position = readContentPosition(answer);
 		return position && mapDomPositionBackward(position, this.processedDocument.getDomMutationRecords());
-	}
-
-	/** All that can be said of a document whose scripts changed its content. */
-	#createEntireLocation(): IEpubContentLocation {
-		const body = contentRootOf(this.processedDocument.getSourceDocument());
-		const end = { path: [], offset: body ? childNodesOf(body).length : 0 };
-		return this.createContentLocation({ path: [], offset: 0 }, end);
 	}
 
 	#connectHighlighter(): void {

@@ -1,8 +1,6 @@
 import type { IMediaOverlayHighlighter, MediaOverlayTextTarget } from "../../contracts.ts";
 import { getTargetElementId } from "../behaviours/mediaOverlayMarks.ts";
-import { IFrameMessageType, type PageNotification } from "./iframeMessages.ts";
-
-export type SendPageNotification = (message: PageNotification) => void;
+import { IFrameMessageType, type SendPageNotification } from "./iframeMessages.ts";
 
 /** Has a scripted document mark what is read aloud. Each time it is loaded it is told anew. */
 export class ScriptedSyncMediaProxy implements IMediaOverlayHighlighter {

@@ -239,6 +239,8 @@ export type PageNotification =
 	| StorageChangedMessage
 	| ReaderViewPropertyMessage;
 
+export type SendPageNotification = (message: PageNotification) => void;
+
 // What the document asks of the page.
 
 export interface OpenStreamMessage extends DocumentMessage<"OPEN_STREAM"> {

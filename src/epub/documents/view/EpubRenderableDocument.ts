@@ -1,4 +1,3 @@
-import { childNodesOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import type { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
 import { RenderableState } from "../../../core/readingsystem/viewEnumerations.ts";
@@ -17,7 +16,6 @@ import type {
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import { getBoundingRect, VisibleContentRects } from "../../../engine/view/VisibleContentRects.ts";
 import type { IEpubLocatorContext, IEpubReaderDocument, IMediaOverlayHighlighter } from "../../contracts.ts";
-import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IframeDocumentView } from "./IframeDocumentView.ts";
 import { getIframeReduction } from "./iframeHeight.ts";
@@ -279,11 +277,7 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 	}
 
 	getRangeContentLocation(): IContentLocation {
-		if (!this.#rangeLocation) {
-			const body = contentRootOf(this.#view.getProcessedDocument().getSourceDocument());
-			const end = { path: [], offset: body ? childNodesOf(body).length : 0 };
-			this.#rangeLocation = this.#view.createContentLocation({ path: [], offset: 0 }, end);
-		}
+		this.#rangeLocation ??= this.#view.createEntireLocation();
 		return this.#rangeLocation;
 	}
 

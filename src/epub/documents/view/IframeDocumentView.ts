@@ -16,11 +16,16 @@ import {
 	contentRootOf,
 	type DomPoint,
 	domPositionFromPoint,
+	getDocumentEnd,
 	resolveDomPosition,
 } from "../dom/domPositions.ts";
 import { toSourcePosition } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { findRangesByTopOffsets, type PositionRange } from "../geometry/contentRanges.ts";
+import {
+	findRangesByTopOffsets,
+	type PositionRange,
+	type PositionRanges,
+} from "../geometry/contentRanges.ts";
 import { focusNearPoint, focusWithoutScrolling } from "../geometry/focusTarget.ts";
 import { dropStrayRect, getCaretRect, getRangeRects } from "../geometry/overlayRects.ts";
 import { findPointAtHeight } from "../geometry/pointAtHeight.ts";
@@ -117,6 +122,11 @@ export abstract class IframeDocumentView {
 		return this.locatorContext.createContentLocation(start, end, this.processedDocument);
 	}
 
+	createEntireLocation(): IEpubContentLocation {
+		const end = getDocumentEnd(this.processedDocument.getSourceDocument());
+		return this.createContentLocation({ path: [], offset: 0 }, end);
+	}
+
 	async fetchContentLocationByTopOffset(
 		iframe: HTMLIFrameElement,
 		y: number,
@@ -161,6 +171,10 @@ export abstract class IframeDocumentView {
 			},
 			offsets,
 		);
+		return this.createRangeLocations(ranges);
+	}
+
+	protected createRangeLocations(ranges: PositionRanges): NavigationContentRanges {
 		const toLocation = (range: PositionRange | null) => range && this.createContentLocation(...range);
 		return {
 			previous: toLocation(ranges.previous),

@@ -6,10 +6,9 @@ import type {
 	TextPoint,
 } from "../../../engine/contracts/content.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
-import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, getDocumentEnd } from "../../documents/dom/domPositions.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
-import { getDocumentEnd } from "../locations/locationsInDocument.ts";
 import type { ContentBlockHeader } from "./contentBlockHeaders.ts";
 import type { DisplayStyles } from "./DisplayStyles.ts";
 import { EpubContentBlock } from "./EpubContentBlock.ts";

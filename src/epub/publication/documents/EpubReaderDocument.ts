@@ -5,7 +5,7 @@ import type { ContentBlockDataOptions } from "../../../engine/contracts/content.
 import type { ViewportDimensions } from "../../../engine/contracts/publication.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubReaderDocument } from "../../contracts.ts";
-import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, getDocumentEnd } from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
@@ -22,7 +22,7 @@ import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import type { IPageCountEstimator } from "../estimation/pageCountEstimation.ts";
 import { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
-import { createDomRange, getDocumentEnd } from "../locations/locationsInDocument.ts";
+import { createDomRange } from "../locations/locationsInDocument.ts";
 import type { ReflowedPageIterator } from "../pages/ReflowedPageIterator.ts";
 import type { ReflowEngineProvider } from "../reflow/ReflowEngineProvider.ts";
 import type { PublicationResources } from "../resources/PublicationResources.ts";

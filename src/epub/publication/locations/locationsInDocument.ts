@@ -1,7 +1,6 @@
-import { childNodesOf } from "../../../core/dom/documentMembers.ts";
 import type { IReaderDocument } from "../../../engine/contracts/publication.ts";
 import type { EpubContentLocationPositions, IEpubContentLocation } from "../../contracts.ts";
-import { contentRootOf, resolveDomPosition } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, getDocumentEnd, resolveDomPosition } from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
@@ -55,9 +54,4 @@ export function createDomRange(
 		range.setEnd(endPoint.node, endPoint.offset);
 	}
 	return range;
-}
-
-export function getDocumentEnd(sourceDocument: Document) {
-	const contentRoot = contentRootOf(sourceDocument);
-	return { path: [], offset: contentRoot ? childNodesOf(contentRoot).length : 0 };
 }

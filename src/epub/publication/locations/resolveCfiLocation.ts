@@ -6,7 +6,7 @@ import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import { childNodesOf, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { Locator } from "../../../core/locators/Locator.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
-import { contentRootOf, domPositionFromPoint } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, domPositionFromPoint, getDocumentEnd } from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
@@ -14,7 +14,6 @@ import {
 import { createCfiSelector } from "./cfiSelectors.ts";
 import type { CfiResolution, EpubCfiUnresolvedContentLocation } from "./EpubCfiUnresolvedContentLocation.ts";
 import { EpubContentLocation } from "./EpubContentLocation.ts";
-import { getDocumentEnd } from "./locationsInDocument.ts";
 
 const documentStart: DomPosition = { path: [], offset: 0 };
 

@@ -14,6 +14,7 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
+import { hasInk } from "../reflow/dom/visibility.ts";
 
 export const deferredAttribute = "data-lumestra-deferred";
 export const hiddenValue = "hidden";
@@ -154,10 +155,6 @@ export function contentLengthOf(element: Element): number {
 		heavyCount * lettersInHeavyElement +
 		quoteCount * lettersInQuote
 	);
-}
-
-function hasInk({ data }: Text): boolean {
-	return /\S/.test(data);
 }
 
 function takeContent(element: Element): DocumentFragment {

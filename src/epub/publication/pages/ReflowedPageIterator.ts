@@ -10,7 +10,7 @@ import type {
 import type { DomPosition, IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { forRootElement } from "../../documents/behaviours/behaviourFactories.ts";
 import { OpenDetailsBehaviour } from "../../documents/behaviours/OpenDetailsBehaviour.ts";
-import { contentRootOf } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, getDocumentEnd } from "../../documents/dom/domPositions.ts";
 import { mapDomPositionBackward, mapDomPositionForward } from "../../documents/dom/positionMapping.ts";
 import {
 	EpubFormatAdapterError,
@@ -25,7 +25,6 @@ import { limitPicturesOnPage } from "../../documents/preparation/limitPicturesOn
 import { createScriptedPageView } from "../../documents/scripted/scriptedViewPreparation.ts";
 import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { SameOriginDocumentView } from "../../documents/view/SameOriginDocumentView.ts";
-import { getDocumentEnd } from "../locations/locationsInDocument.ts";
 import { IframeReflowDocument } from "../reflow/IframeReflowDocument.ts";
 import type { ReflowEngine } from "../reflow/ReflowEngine.ts";
 import { type ReflowResult, ReflowResultType } from "../reflow/reflowTypes.ts";

@@ -6,7 +6,8 @@ import {
 	lastChildOf,
 	previousSiblingOf,
 } from "../../../../core/dom/documentMembers.ts";
-import { deepestFirstVisible, deepestLastVisible, nodeAfter, nodeBefore } from "../dom/domSteps.ts";
+import { nodeAfter, nodeBefore } from "../../../documents/geometry/nodeOrder.ts";
+import { deepestFirstVisible, deepestLastVisible } from "../dom/domSteps.ts";
 import { isVisible } from "../dom/visibility.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";

@@ -19,28 +19,6 @@ export function pathFromRoot(root: Node, node: Node): Node[] | null {
 	return null;
 }
 
-/** The next node in document order that is not inside the given one, within the boundary. */
-export function nodeAfter(node: Node, boundary: Node): Node | null {
-	for (let step: Node | null = node; step && step !== boundary; step = parentOf(step)) {
-		const next = nextSiblingOf(step);
-		if (next) {
-			return next;
-		}
-	}
-	return null;
-}
-
-/** The mirror of `nodeAfter`: the previous sibling, or that of the nearest ancestor that has one. */
-export function nodeBefore(node: Node, boundary: Node): Node | null {
-	for (let step: Node | null = node; step && step !== boundary; step = parentOf(step)) {
-		const previous = previousSiblingOf(step);
-		if (previous) {
-			return previous;
-		}
-	}
-	return null;
-}
-
 export function firstVisibleChild(node: Node): Node | null {
 	return visibleFrom(firstChildOf(node), nextSiblingOf);
 }

@@ -1,6 +1,7 @@
 import { boxOf, isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
+import { nodeAfter } from "../../../documents/geometry/nodeOrder.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
-import { firstVisibleChild, nodeAfter } from "../dom/domSteps.ts";
+import { firstVisibleChild } from "../dom/domSteps.ts";
 import { isVisible } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IOrphanElementPenalizer, IReflowPlugin } from "../reflowPluginTypes.ts";
