@@ -12,10 +12,10 @@ import { hasCostlyDeclarations } from "../../../core/xml/hasCostlyDeclarations.t
 import { limitComments } from "../../../core/xml/limitComments.ts";
 import { finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
-import { chapterLimits } from "./chapterLimits.ts";
 import { holdsHugePicture } from "./countPixels.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
+import { isTooLongDrawing } from "./limitMarkup.ts";
 
 /** May name an old encoding. What is written anew is UTF-8. */
 const declaration = /^<\?xml\s.*?\?>/s;
@@ -31,8 +31,7 @@ export function* limitDrawingFile(original: string): StepwiseWork<string> {
 	if (isHarmlessDrawing(markup)) {
 		return markup;
 	}
-	const hasTooManyTags = markup.split("<").length > chapterLimits.tagsOfDrawing;
-	if (hasTooManyTags || foreignCharacter.test(markup) || hasCostlyDeclarations(markup)) {
+	if (isTooLongDrawing(markup) || foreignCharacter.test(markup) || hasCostlyDeclarations(markup)) {
 		return "";
 	}
 	const drawing = new DOMParser().parseFromString(markup, MediaType.IMAGE_SVG);

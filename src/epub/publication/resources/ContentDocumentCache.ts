@@ -7,8 +7,8 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
-import { chapterLimits } from "../../documents/preparation/chapterLimits.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { isTooLongDrawing } from "../../documents/preparation/limitMarkup.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -37,10 +37,10 @@ export class ContentDocumentCache implements IContentDocumentCache {
 		this.#xhtmlParses = new ParseCache(provider, parseChapter);
 		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) => {
 			const path = pathRelativeToBaseUrl ?? url;
-			if (text.split("<").length > chapterLimits.tagsOfDrawing) {
+			if (isTooLongDrawing(text)) {
 				throw new EpubFormatAdapterError(
 					EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED,
-					`"${path}": Too many tags`,
+					`"${path}": Too long`,
 				);
 			}
 			const document = new DomParser().parseXmlString(text, path);
