@@ -149,6 +149,11 @@ export function findAll(root: Element, selector: string): Element[] {
 	return Array.from(Element.prototype.querySelectorAll.call(root, selector));
 }
 
+/** Makes no list of them, which takes longer than to find them. */
+export function countAll(root: Element, selector: string): number {
+	return Element.prototype.querySelectorAll.call(root, selector).length;
+}
+
 /** The root included. */
 export function findAllInDocument(document: Document, selector: string): Element[] {
 	return Array.from(Document.prototype.querySelectorAll.call(document, selector));

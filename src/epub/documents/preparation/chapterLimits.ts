@@ -87,6 +87,12 @@ export const chapterLimits = {
 	fontFamilies: 300,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */
 	tags: 500_000,
+	/** Of all elements together, in drawings too. A novel with an element for each word has less than half of it. */
+	allAttributes: 500_000,
+	/** Of text and markup. */
+	characters: 10_000_000,
+	/** In the archive. A chapter that is packed no tighter may be longer. */
+	charactersInByte: 10,
 	/** Those made from PDFs have an element for each word, or even for each letter. */
 	elementsOnFixedPage: 20_000,
 	/** All are laid out at once, and breaking words at their syllables takes Chromium six microseconds a letter. */

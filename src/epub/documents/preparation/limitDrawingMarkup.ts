@@ -12,16 +12,10 @@ import { hasCostlyDeclarations } from "../../../core/xml/hasCostlyDeclarations.t
 import { limitComments } from "../../../core/xml/limitComments.ts";
 import { finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
-import { chapterLimits } from "./chapterLimits.ts";
 import { holdsHugePicture } from "./countPixels.ts";
-import {
-	countTags,
-	foreignCharacter,
-	isHarmlessDrawing,
-	mayHoldData,
-	readDrawingUrl,
-} from "./drawingMarkup.ts";
+import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
+import { isTooLongDrawing } from "./limitMarkup.ts";
 
 /** May name an old encoding. What is written anew is UTF-8. */
 const declaration = /^<\?xml\s.*?\?>/s;
@@ -32,13 +26,16 @@ export function limitDrawingMarkup(original: string): string {
 }
 
 /** The same in steps. */
-export function* limitDrawingFile(original: string): StepwiseWork<string> {
+export function* limitDrawingFile(original: string, packedSize?: number): StepwiseWork<string> {
 	const markup = limitComments(original);
 	if (isHarmlessDrawing(markup)) {
 		return markup;
 	}
-	const hasTooManyTags = countTags(markup) > chapterLimits.tagsOfDrawing;
-	if (hasTooManyTags || foreignCharacter.test(markup) || hasCostlyDeclarations(markup)) {
+	if (
+		isTooLongDrawing(markup, packedSize) ||
+		foreignCharacter.test(markup) ||
+		hasCostlyDeclarations(markup)
+	) {
 		return "";
 	}
 	const drawing = new DOMParser().parseFromString(markup, MediaType.IMAGE_SVG);

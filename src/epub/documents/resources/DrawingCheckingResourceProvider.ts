@@ -27,7 +27,8 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 
 	protected override async check(bytes: Uint8Array, metadata: IResourceMetadata): Promise<Uint8Array> {
 		const text = BomAwareTextDecoder.getInstance().decode(bytes);
-		const limited = await finishUrgentWork(limitDrawingFile(decodeOldEncoding(bytes, text) ?? text));
+		const markup = decodeOldEncoding(bytes, text) ?? text;
+		const limited = await finishUrgentWork(limitDrawingFile(markup, metadata.packedSize));
 		metadata.pixels = countPixelsInDrawing(limited);
 		metadata.tags = countTags(limited);
 		return limited === text ? bytes : new TextEncoder().encode(limited);

@@ -1,7 +1,7 @@
 import {
 	childNodesOf,
+	countAll,
 	createFragment,
-	findAll,
 	firstChildOf,
 	firstElementChildOf,
 	insertNode,
@@ -76,7 +76,11 @@ export class BlockDeferral {
 		this.#presentElements = presentElements;
 	}
 
-	deferBehind(container: Node): void {
+	deferBehind(container: Element): void {
+		if (tableParts.test(localNameOf(container)) && isHtmlElement(container)) {
+			// Or else the whole table would be laid out once more to make it so.
+			setImportant(container, { display: "block" });
+		}
 		for (const child of Array.from(childNodesOf(container))) {
 			if (isElement(child)) {
 				this.visit(child);
@@ -93,10 +97,6 @@ export class BlockDeferral {
 		} else if (length <= Math.max(this.#room, this.#longest)) {
 			this.#room -= length;
 		} else if (this.#isDivisible(element, length)) {
-			if (tableParts.test(localNameOf(element)) && isHtmlElement(element)) {
-				// Or else the whole table would be laid out once more to make it so.
-				setImportant(element, { display: "block" });
-			}
 			this.deferBehind(element);
 		} else if (this.#presentElements && !this.#presentElements.has(element)) {
 			this.#room = 0;
@@ -145,9 +145,9 @@ export class BlockDeferral {
 
 /** What it costs to lay the element out, in letters. */
 export function contentLengthOf(element: Element): number {
-	const elementCount = firstElementChildOf(element) ? findAll(element, "*").length + 1 : 1;
-	const heavyCount = elementCount > 1 ? findAll(element, heavyElements).length : 0;
-	const quoteCount = localNameOf(element) === "q" ? 1 : elementCount > 1 ? findAll(element, "q").length : 0;
+	const elementCount = firstElementChildOf(element) ? countAll(element, "*") + 1 : 1;
+	const heavyCount = elementCount > 1 ? countAll(element, heavyElements) : 0;
+	const quoteCount = localNameOf(element) === "q" ? 1 : elementCount > 1 ? countAll(element, "q") : 0;
 	const textLength = textContentOf(element)?.length ?? 0;
 	return (
 		textLength +

@@ -7,8 +7,8 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
-import { chapterLimits } from "../../documents/preparation/chapterLimits.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
+import { isTooLongDrawing } from "../../documents/preparation/limitMarkup.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -35,12 +35,12 @@ export class ContentDocumentCache implements IContentDocumentCache {
 	constructor(provider: IResourceProvider) {
 		this.#displayStyles = new DisplayStyles(provider);
 		this.#xhtmlParses = new ParseCache(provider, parseChapter);
-		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, { pathRelativeToBaseUrl, url }) => {
-			const path = pathRelativeToBaseUrl ?? url;
-			if (text.split("<").length > chapterLimits.tagsOfDrawing) {
+		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, metadata) => {
+			const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
+			if (isTooLongDrawing(text, metadata.packedSize)) {
 				throw new EpubFormatAdapterError(
 					EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED,
-					`"${path}": Too many tags`,
+					`"${path}": Too long`,
 				);
 			}
 			const document = new DomParser().parseXmlString(text, path);

@@ -1,6 +1,7 @@
 import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
 import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
+import type { IResourceMetadata } from "../../../core/io/resource.ts";
 import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { repairSelfClosingTags } from "../../../core/xml/repairSelfClosingTags.ts";
@@ -16,14 +17,18 @@ import { limitAttributes } from "../../documents/preparation/limitAttributes.ts"
 import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
 import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
 import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
+import { limitMarkup } from "../../documents/preparation/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limitRubies.ts";
-import { limitTags } from "../../documents/preparation/limitTags.ts";
 
 /** Parses a chapter, without what would stop a browser. */
-export async function parseChapter(text: string, contentDocument: EpubContentDocument): Promise<XhtmlParser> {
+export async function parseChapter(
+	text: string,
+	contentDocument: EpubContentDocument,
+	{ packedSize }: IResourceMetadata,
+): Promise<XhtmlParser> {
 	const start = performance.now();
 	const { pathname } = contentDocument.getContentUrl();
-	const markup = limitTags(text);
+	const markup = limitMarkup(text, packedSize);
 	// XML that ends early is none, and to try it would take as long again.
 	const isCut = markup !== text;
 	const limited = limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup));

@@ -24,12 +24,12 @@ import {
 	limitFormulaMarkup,
 	limitFormulas,
 } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
+import { limitMarkup } from "../../../../src/epub/documents/preparation/limitMarkup.ts";
 import {
 	limitPicturesDownwards,
 	limitPicturesOnPage,
 } from "../../../../src/epub/documents/preparation/limitPicturesOnPage.ts";
 import { limitRubies } from "../../../../src/epub/documents/preparation/limitRubies.ts";
-import { limitTags } from "../../../../src/epub/documents/preparation/limitTags.ts";
 import { putPaintSourcesLast } from "../../../../src/epub/documents/preparation/paintSources.ts";
 import { DrawingPostponement } from "../../../../src/epub/documents/preparation/postponedDrawings.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
@@ -352,9 +352,14 @@ it("cells reach no further than their table", async () => {
 });
 
 it("a chapter longer than any book ends somewhere", () => {
-	const honest = "<p>a</p>".repeat(200_000);
-	expect(limitTags(honest)).toBe(honest);
-	expect(limitTags(honest.repeat(2)).length).toBe(honest.length * 1.25);
+	const honest = '<p id="a" class="b">a</p>'.repeat(250_000);
+	expect(limitMarkup(honest)).toBe(honest);
+	expect(limitMarkup(honest.repeat(2)).length).toBe(honest.length);
+	expect(limitMarkup(`<p ${"a=b ".repeat(1_000_000)}`).length).toBe(2_000_004);
+	expect(limitMarkup("<p/>".repeat(500_000)).length).toBe(1_000_002);
+	const withPicture = `<img src="data:image/jpeg;base64,${"A".repeat(12_000_000)}"/>`;
+	expect(limitMarkup(withPicture, 9_000_000)).toBe(withPicture);
+	expect(limitMarkup(withPicture, 12_000).length).toBe(10_000_000);
 });
 
 it("thousands of empty elements in a row are cut short", () => {
