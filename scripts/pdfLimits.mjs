@@ -147,6 +147,20 @@ const deepestOutline = 100;
 /** The page rests between the steps of a drawing, and a text is one. */
 const longestText = 500;
 
+/** Of the layers that parts of a page belong to, for all parts together. A few bytes can name a million for each. */
+const mostLayerTests = 1_000_000;
+/** Of the pictures on a page that come before another one: all are kept until it is drawn. */
+const mostPixels = 150_000_000;
+/** In bytes, of anything packed in the file: as many as 90 million pixels take in colour. */
+const longestUnpacked = 2 ** 28;
+const packedPiece = 2 ** 16;
+/** On a page. Each has its file in the memory, even those that come with the library. */
+const mostFonts = 500;
+/** Of the lists in all forms of a file. Many can share a long one, and each has a copy. */
+const mostOptions = 1_000_000;
+/** On a page. Each becomes an element. */
+const mostLinks = 5000;
+
 /** For what the library does in its worker, which would fill the memory or never answer. */
 export const workerLimits = [
 	// It makes one step of the same picture at a thousand places.
@@ -215,6 +229,134 @@ export const workerLimits = [
 `,
 		`          parent: i.parent,
           depth: i.depth
+`,
+	],
+	[
+		`      const raw = array[i];
+      const object = this.xref.fetchIfRef(raw);
+      if (Array.isArray(object)) {
+        const nestedResult`,
+		`      if ((this.layerTests = (this.layerTests ?? 0) + 1) > ${mostLayerTests}) {
+        return;
+      }
+      const raw = array[i];
+      const object = this.xref.fetchIfRef(raw);
+      if (Array.isArray(object)) {
+        const nestedResult`,
+	],
+	[
+		`            groupIds.push(ocg.toString());
+`,
+		`            if ((this.layerTests = (this.layerTests ?? 0) + 1) > ${mostLayerTests}) {
+              return null;
+            }
+            groupIds.push(ocg.toString());
+`,
+	],
+	[
+		`    if (maxImageSize !== -1 && w * h > maxImageSize) {
+      const msg = "Image exceeded`,
+		`    const pixelsBefore = this.pixels ?? 0;
+    this.pixels = pixelsBefore + w * h;
+    if (pixelsBefore > ${mostPixels}) {
+      const msg = "Image exceeded`,
+	],
+	[
+		`    let preEvaluatedFont;
+`,
+		`    if ((task.fonts = (task.fonts ?? 0) + 1) > ${mostFonts}) {
+      return errorFont();
+    }
+    let preEvaluatedFont;
+`,
+	],
+	[
+		`        const option = xref.fetchIfRef(options[i]);
+        const isOptionArray`,
+		`        if ((params.annotationGlobals.options = (params.annotationGlobals.options ?? 0) + 1) > ${mostOptions}) {
+          break;
+        }
+        const option = xref.fetchIfRef(options[i]);
+        const isOptionArray`,
+	],
+	// What comes out of one piece is all in the memory before anybody reads it.
+	[
+		`      } = new DecompressionStream(name);
+      const writer = writable.getWriter();
+      await writer.ready;
+      writer.write(bytes).then(async () => {
+        await writer.ready;
+        await writer.close();
+      }).catch(() => {});
+`,
+		`      } = new DecompressionStream(name);
+      const writer = writable.getWriter();
+      const writeAll = async () => {
+        for (let i = 0; i < bytes.length; i += ${packedPiece}) {
+          await writer.ready;
+          await writer.write(bytes.subarray(i, i + ${packedPiece}));
+        }
+        await writer.close();
+      };
+      writeAll().catch(() => {});
+`,
+	],
+	[
+		`        totalLength += chunk.byteLength;
+`,
+		`        totalLength += chunk.byteLength;
+        if (totalLength > ${longestUnpacked}) {
+          chunks.length = 0;
+          totalLength = 0;
+          break;
+        }
+`,
+	],
+	[
+		`    const buffer2 = new Uint8Array(size);
+    buffer2.set(buffer);
+    return this.buffer = buffer2;
+`,
+		`    if (size > ${longestUnpacked}) {
+      throw new FormatError("Too long to be unpacked.");
+    }
+    const buffer2 = new Uint8Array(size);
+    buffer2.set(buffer);
+    return this.buffer = buffer2;
+`,
+	],
+	// One after the other: a page can name the same stream a hundred thousand times.
+	[
+		`          promises.push(item.asyncGetBytes().then(bytes => {
+            if (bytes) {
+              content[i] = new Stream(bytes, 0, bytes.length, item.dict);
+            }
+          }));
+        }
+`,
+		`          const bytes = await item.asyncGetBytes();
+          if (bytes) {
+            content[i] = new Stream(bytes, 0, bytes.length, item.dict);
+            this.contentLength = (this.contentLength ?? 0) + bytes.length;
+          }
+          if (this.contentLength > ${longestUnpacked}) {
+            content.length = i;
+            break;
+          }
+        }
+`,
+	],
+	// The page shows no others: all else is in its picture.
+	[
+		`    const annotationsData = [],
+      textContentPromises = [];
+`,
+		`    return annotations
+      .filter(({ data, viewable }) => viewable && data.annotationType === AnnotationType.LINK)
+      .slice(0, ${mostLinks})
+      .map(({ data }) => data);
+    const annotationsData = [],
+      textContentPromises = [];
 `,
 	],
 ];

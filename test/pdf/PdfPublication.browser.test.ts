@@ -50,6 +50,17 @@ const endlessLetters = writePdf([
 	]).flat(),
 ]);
 
+/** Each condition of a layer has twenty others. */
+const endlessLayers = writePdf([
+	"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<<>>>>>>",
+	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
+	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Properties<</O 5 0 R>>>>/Contents 4 0 R>>",
+	stream("/OC /O BDC 0 0 99 99 re f EMC"),
+	"<</Type/OCMD/VE 7 0 R>>",
+	"<</Type/OCG/Name(a)>>",
+	...Array.from({ length: 9 }, (_, level) => `[/And ${`${level < 8 ? level + 8 : 6} 0 R `.repeat(20)}]`),
+]);
+
 describe("A PDF file", () => {
 	it("tells about itself what hosts know of other publications", async () => {
 		publication = await openPdf(file);
@@ -92,14 +103,20 @@ describe("A PDF file", () => {
 	});
 
 	it("is drawn as far as a browser can draw it", async () => {
-		publication = await openPdf(endlessLetters);
-		const page = await publication._getPdfDocumentProxy().getPage(1);
 		const canvasContext = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
 		const save = vi.spyOn(canvasContext, "save");
-		const viewport = page.getViewport({ scale: 1 });
-		await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
+		const draw = async (bytes: Uint8Array) => {
+			publication = await openPdf(bytes);
+			const page = await publication._getPdfDocumentProxy().getPage(1);
+			const viewport = page.getViewport({ scale: 1 });
+			await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
+		};
+		await draw(endlessLetters);
 		expect(save.mock.calls.length).toBeGreaterThan(10_000);
 		expect(save.mock.calls.length).toBeLessThan(1_000_000);
+		publication?.destroy();
+		await draw(endlessLayers);
+		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([0, 0, 0, 255]);
 	});
 
 	it("goes on when a chunk fails while it is read", async () => {

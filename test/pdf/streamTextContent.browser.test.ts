@@ -6,7 +6,7 @@ import { streamTextContent } from "../../src/pdf/textlayer/streamTextContent.ts"
 it.each([
 	["an empty page", 0, 0],
 	["a crowded page", 9500, 9500],
-	["a map", 100_000, 20_000],
+	["a map", 100_000, 10_000],
 ])("hands on the texts of %s in order", async (_name, count, expected) => {
 	const items = Array.from({ length: count }, (_, index) => ({ str: String(index) }) as PdfTextItem);
 	const texts: string[] = [];

@@ -1,5 +1,6 @@
 import { MediaType } from "../io/MediaType.ts";
 import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
+import { findGifFrames } from "./countFrames.ts";
 import { readSvgDimensions } from "./svgDimensions.ts";
 
 /** In pixels. */
@@ -35,20 +36,11 @@ function readGif(view: DataView): ImageDimensions | null {
 		return null;
 	}
 	const screen = { width: view.getUint16(6, true), height: view.getUint16(8, true) };
-	const byteAt = (offset: number) => (offset < view.byteLength ? view.getUint8(offset) : 0);
-	const hasColors = byteAt(10) >= 0x80;
-	let offset = 13 + (hasColors ? 3 * 2 ** ((byteAt(10) & 7) + 1) : 0);
-	while (byteAt(offset) === 0x21) {
-		offset += 2;
-		while (byteAt(offset) > 0) {
-			offset += byteAt(offset) + 1;
-		}
-		offset++;
-	}
-	return byteAt(offset) === 0x2c && offset + 9 <= view.byteLength
+	const [frame] = findGifFrames(view);
+	return frame && frame + 9 <= view.byteLength
 		? {
-				width: Math.max(screen.width, view.getUint16(offset + 5, true)),
-				height: Math.max(screen.height, view.getUint16(offset + 7, true)),
+				width: Math.max(screen.width, view.getUint16(frame + 5, true)),
+				height: Math.max(screen.height, view.getUint16(frame + 7, true)),
 			}
 		: screen;
 }

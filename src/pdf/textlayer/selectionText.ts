@@ -1,3 +1,5 @@
+import { binarySearch } from "../../core/collections/binarySearch.ts";
+
 interface SelectedPart {
 	node: Node;
 	start: number;
@@ -40,25 +42,23 @@ function findSelectedParts(range: Range): SelectedPart[] {
 	if (root.nodeType === 3) {
 		return [{ node: root, start: startOffset, end: endOffset }];
 	}
+	const texts: Node[] = [];
 	const walker = root.ownerDocument?.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-	const parts: SelectedPart[] = [];
 	for (let node = walker?.nextNode(); node; node = walker?.nextNode()) {
-		if (range.intersectsNode(node) && !isTouchedOnly(range, node)) {
-			parts.push({
-				node,
-				start: node === startContainer ? startOffset : 0,
-				end: node === endContainer ? endOffset : (node.nodeValue?.length ?? 0),
-			});
-		}
+		texts.push(node);
 	}
-	return parts;
+	// Comparing a text with the range takes the longer the more texts there are.
+	const findFirst = (isReached: (text: Node) => boolean) =>
+		binarySearch(texts.length, (index) => (isReached(texts[index] ?? root) ? -1 : 1), "after");
+	const first = findFirst((text) => range.comparePoint(text, getLength(text)) >= 0);
+	const behindLast = findFirst((text) => range.comparePoint(text, 0) > 0);
+	return texts.slice(first, behindLast).map((node) => ({
+		node,
+		start: node === startContainer ? startOffset : 0,
+		end: node === endContainer ? endOffset : getLength(node),
+	}));
 }
 
-/** A range that begins or ends between elements also meets the text beside it, without covering any of it. */
-function isTouchedOnly(range: Range, node: Node): boolean {
-	if (node === range.startContainer || node === range.endContainer) {
-		return false;
-	}
-	const length = node.nodeValue?.length ?? 0;
-	return range.comparePoint(node, 0) !== 0 || range.comparePoint(node, length) !== 0;
+function getLength(text: Node): number {
+	return text.nodeValue?.length ?? 0;
 }

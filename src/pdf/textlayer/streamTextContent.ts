@@ -3,7 +3,7 @@ import { runInFrame } from "../page/runInFrame.ts";
 
 const itemsInFrame = 500;
 /** A crowded page of a book has some 500 texts, but maps and technical drawings can hold a hundred thousand. */
-const mostItems = 20_000;
+const mostItems = 10_000;
 const mostLetters = 200_000;
 
 /** Bit by bit, or very many texts would stop the page. Those beyond the limits can't be selected. */

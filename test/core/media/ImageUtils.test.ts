@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { countFrames } from "../../../src/core/media/countFrames.ts";
 import { ImageUtils } from "../../../src/core/media/ImageUtils.ts";
 
 const size = (width: number, height: number) => ({ width, height });
@@ -58,6 +59,21 @@ describe("the size of an image", () => {
 	])("is read from the SVG text %.80s", (svg, expected) => {
 		expect(ImageUtils.getImageDimensions(text(svg))).toEqual(expected);
 	});
+});
+
+const gifFrame = "21 f9 4 0 0 0 0 0 2c 0 0 0 0 1 0 1 0 80 1 2 3 4 5 6 2 2 44 1 0";
+const pngHead = `${png} 'IHDR${" 0".repeat(17)}`;
+const pngFrame = "0 0 0 0 'fcTL 0 0 0 0 0 0 0 1 'fdAT 9 0 0 0 0";
+
+it.each([
+	["a still GIF", `'GIF89a 1 0 1 0 0 0 0 ${gifFrame} 3b`, 1],
+	["an animated GIF", `'GIF89a 1 0 1 0 0 0 0 ${gifFrame} ${gifFrame} 3b`, 5],
+	["a still PNG", pngHead, 1],
+	["an animated PNG", `${pngHead} ${pngFrame} ${pngFrame} ${pngFrame}`, 3],
+	["a still WebP", `${riff} 'X 0a 0 0 0 10 0 0 0 0 0 0 0 0 0`, 1],
+	["an animated WebP", `${riff} 'X 0a 0 0 0 12 0 0 0 0 0 0 0 0 0`, 5],
+])("%s counts with the frames that browsers decode at once", (_, description, expected) => {
+	expect(countFrames(file(description))).toBe(expected);
 });
 
 describe("blank images", () => {

@@ -1,10 +1,15 @@
 import { MediaType } from "../../../core/io/MediaType.ts";
+import { countFrames } from "../../../core/media/countFrames.ts";
 import { readImageDimensions } from "../../../core/media/imageDimensions.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
 
-/** Of the file of a picture; 0 where its first bytes don't tell. Not for drawings. */
+/** Of the file of a picture, in all frames of an animation; 0 where its bytes don't tell. Not for drawings. */
 export function countPixels(bytes: Uint8Array): number {
+	return countPixelsInFrame(bytes) * countFrames(bytes);
+}
+
+export function countPixelsInFrame(bytes: Uint8Array): number {
 	const { width, height } = readImageDimensions(bytes) ?? { width: 0, height: 0 };
 	return width * height;
 }

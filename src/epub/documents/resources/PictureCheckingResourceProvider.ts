@@ -2,7 +2,7 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { chapterLimits } from "../preparation/chapterLimits.ts";
-import { countPixels } from "../preparation/countPixels.ts";
+import { countPixels, countPixelsInFrame } from "../preparation/countPixels.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 /** The resources of a publication, without pictures that no browser has the memory for. */
@@ -15,12 +15,10 @@ export class PictureCheckingResourceProvider extends CheckingResourceProvider {
 	protected override check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array {
 		metadata.size = bytes.length;
 		metadata.pixels = countPixels(bytes);
-		if (metadata.pixels > chapterLimits.pixels) {
+		const pixelsInFrame = countPixelsInFrame(bytes);
+		if (pixelsInFrame > chapterLimits.pixels) {
 			const type = EpubFormatAdapterErrorType.UNSUPPORTED_RESOURCE_DATA_FORMAT;
-			throw new EpubFormatAdapterError(
-				type,
-				`Skipping picture of ${metadata.pixels} pixels: ${metadata.url}`,
-			);
+			throw new EpubFormatAdapterError(type, `Skipping picture of ${pixelsInFrame} pixels: ${metadata.url}`);
 		}
 		return bytes;
 	}
