@@ -98,7 +98,7 @@ export const chapterLimits = {
 	/** All are laid out at once, and breaking words at their syllables takes Chromium six microseconds a letter. */
 	lettersOnFixedPage: 100_000,
 	/** Of a drawing in a file of its own, be it a picture or a page, and of all on a page together. Maps have some ten thousand. */
-	tagsOfDrawing: 150_000,
+	tagsOfDrawing: 100_000,
 	/** Of all drawings that load with a chapter. Browsers take ten microseconds for each, and the first page waits for them. */
 	tagsOfDrawingsAtOnce: 30_000,
 	/** Of one element. Browsers search all of them for each. */

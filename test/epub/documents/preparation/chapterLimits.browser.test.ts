@@ -295,7 +295,7 @@ it("costly drawings wait for their page, and leave room for others as large", as
 	);
 	const urls = files.map((file) => URL.createObjectURL(file));
 	const forged = "https://web.test/a.png";
-	document.body.innerHTML = `${urls.map((url) => `<img src="${url}" data-lumestra-drawing-size="9" data-lumestra-drawing-tags="70000">`).join("")}<img data-lumestra-drawing-size="9" data-lumestra-postponed-url="${forged}">`;
+	document.body.innerHTML = `${urls.map((url) => `<img src="${url}" data-lumestra-drawing-size="9" data-lumestra-drawing-tags="40000">`).join("")}<img data-lumestra-drawing-size="9" data-lumestra-postponed-url="${forged}">`;
 	const images = Array.from(document.images);
 	const postponement = new DrawingPostponement();
 	for (const [index, file] of files.entries()) {
