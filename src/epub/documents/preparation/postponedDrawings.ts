@@ -13,7 +13,8 @@ import { getPictureUrl, setPictureUrl } from "./pictureUrls.ts";
 const postponedUrlAttribute = "data-lumestra-postponed-url";
 const longestStart = 20_000;
 const comment = /<!--.*?-->/gs;
-const rootTag = /<(?:[\w.-]+:)?svg\b(?:[^>"']|"[^"]*"|'[^']*')*>/;
+const rootName = /<(?:[\w.-]+:)?svg\b/;
+const rootTag = /(?:[^>"']|"[^"]*"|'[^']*')*>/y;
 
 /**
  * A chapter is laid out when all its pictures have loaded. Drawings beyond the first thousands of shapes wait until their
@@ -103,11 +104,11 @@ function isOurs(url: string): boolean {
 /** Null where the file doesn't tell its size at once. A parser would take as long as the picture. */
 async function createStandIn(file: Blob): Promise<string | null> {
 	const start = (await file.slice(0, longestStart).text()).replace(comment, "");
-	const root = rootTag.exec(start);
-	if (!root) {
+	rootTag.lastIndex = start.search(rootName);
+	if (rootTag.lastIndex < 0 || !rootTag.test(start)) {
 		return null;
 	}
 	// What is in front can declare entities for the names in the tag.
-	const empty = `${start.slice(0, root.index)}${root[0].replace(/\/?>$/, "/>")}`;
+	const empty = start.slice(0, rootTag.lastIndex).replace(/\/?>$/, "/>");
 	return `data:${MediaType.IMAGE_SVG},${encodeURIComponent(empty)}`;
 }
