@@ -257,7 +257,7 @@ export const workerLimits = [
 		`    if (maxImageSize !== -1 && w * h > maxImageSize) {
       const msg = "Image exceeded`,
 		`    const pixelsBefore = this.pixels ?? 0;
-    this.pixels = pixelsBefore + w * h;
+    this.pixels = pixelsBefore + Math.abs(w * h);
     if (pixelsBefore > ${mostPixels}) {
       const msg = "Image exceeded`,
 	],
@@ -337,9 +337,9 @@ export const workerLimits = [
 		`          const bytes = await item.asyncGetBytes();
           if (bytes) {
             content[i] = new Stream(bytes, 0, bytes.length, item.dict);
-            this.contentLength = (this.contentLength ?? 0) + bytes.length;
+            content.unpacked = (content.unpacked ?? 0) + bytes.length;
           }
-          if (this.contentLength > ${longestUnpacked}) {
+          if (content.unpacked > ${longestUnpacked}) {
             content.length = i;
             break;
           }

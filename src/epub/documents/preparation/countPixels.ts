@@ -29,9 +29,11 @@ export function countPixelsInDrawing(markup: string): number {
 	return urls.reduce((sum, url) => sum + countPixelsInUrl(url), 0);
 }
 
-/** Whether a data URL holds a picture that no browser has the memory for. */
+/** Whether a data URL holds a picture that no browser has the memory for, be it one frame of an animation. */
 export function holdsHugePicture(url: string): boolean {
-	return dataUrlMediaType(url) !== MediaType.IMAGE_SVG && countPixelsInUrl(url) > chapterLimits.pixels;
+	const type = dataUrlMediaType(url);
+	const isPicture = type.startsWith("image/") && type !== MediaType.IMAGE_SVG;
+	return isPicture && countPixelsInFrame(readUrl(url)) > chapterLimits.pixels;
 }
 
 function readUrl(url: string): Uint8Array {

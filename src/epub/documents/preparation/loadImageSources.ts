@@ -5,7 +5,7 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { CheapPixelCounter } from "./CheapPixelCounter.ts";
 import { chapterLimits } from "./chapterLimits.ts";
-import { countPixelsInUrl } from "./countPixels.ts";
+import { countPixelsInUrl, holdsHugePicture } from "./countPixels.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
 import { cheapPixelsAttribute, drawingSizeAttribute, drawingTagsAttribute } from "./limitPicturesOnPage.ts";
@@ -112,7 +112,7 @@ async function findImage(
 		const pixels = countPixelsInUrl(src);
 		if (type === MediaType.IMAGE_SVG) {
 			setAttribute(element, drawingSizeAttribute, String(src.length));
-		} else if (pixels > chapterLimits.pixels) {
+		} else if (pixels > chapterLimits.pixels && holdsHugePicture(src)) {
 			return { url: null };
 		}
 		return {

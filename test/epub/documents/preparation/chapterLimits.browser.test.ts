@@ -221,7 +221,9 @@ describe("a drawing", () => {
 
 it("a picture that no browser has the memory for is left out, wherever it stands", async () => {
 	const createHead = (side: number) => {
-		const bytes = Uint8Array.from("\x89PNG\r\n\x1a\n\0\0\0\rIHDR        ", (character) =>
+		// Browsers can have the memory for an animation when they have it for each of its frames.
+		const frames = "\0\0\0\0fcTL    ".repeat(2);
+		const bytes = Uint8Array.from(`\x89PNG\r\n\x1a\n\0\0\0\rIHDR${" ".repeat(17)}${frames}`, (character) =>
 			character.charCodeAt(0),
 		);
 		const view = new DataView(bytes.buffer);

@@ -105,7 +105,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"html,body{font-size:90%}",
 			"html,body {font-size: 90%} html {font-size: 180%}",
 		],
-		["fontScale", { scaleFactor: 2 }, "body{font-size:medium}", "body {font-size: 100%}"],
+		[
+			"fontScale",
+			{ scaleFactor: 2 },
+			"body{font-size:medium;border-width:medium}",
+			"body {font-size: 100%;border-width: medium}",
+		],
 		[
 			"fontScale",
 			{ scaleFactor: 2 },

@@ -66,8 +66,10 @@ function keepCodeSmall(styles: DocumentStyles): void {
 	});
 	const isRootPlain = rules.every(({ selector }) => !toRootSelector(selector));
 	for (const { declarations } of rules.filter(({ selector }) => isRootPlain && selector === "body")) {
-		for (const declaration of declarations.filter(({ value }) => value === "medium")) {
-			declaration.value = "100%";
+		for (const declaration of declarations) {
+			if (declaration.name === "font-size" && declaration.value === "medium") {
+				declaration.value = "100%";
+			}
 		}
 	}
 }
