@@ -3,13 +3,15 @@ import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
 
 /** WebKit decodes so many of an animation ahead, but all of a PNG file. */
 const framesAhead = 5;
+/** "fcTL", as a number: files can have millions of chunks. */
+const frameControl = 0x66_63_54_4c;
 
 /** How many frames of an image file browsers decode before they show it. */
 export function countFrames(bytes: Uint8Array): number {
 	const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 	switch (MediaTypeDetector.detectFromUint8Array(bytes)) {
 		case MediaType.IMAGE_GIF:
-			return Array.from(findGifFrames(view)).length > 1 ? framesAhead : 1;
+			return isAnimatedGif(view) ? framesAhead : 1;
 		case MediaType.IMAGE_PNG:
 			return Math.max(countPngFrames(view), 1);
 		default:
@@ -39,10 +41,17 @@ export function* findGifFrames(view: DataView): Generator<number> {
 	}
 }
 
+/** Looks no further than at the second frame: files can hold millions. */
+function isAnimatedGif(view: DataView): boolean {
+	const frames = findGifFrames(view);
+	frames.next();
+	return !frames.next().done;
+}
+
 function countPngFrames(view: DataView): number {
 	let count = 0;
 	for (let offset = 8; offset + 8 <= view.byteLength; offset += view.getUint32(offset) + 12) {
-		count += readTag(view, offset + 4) === "fcTL" ? 1 : 0;
+		count += view.getUint32(offset + 4) === frameControl ? 1 : 0;
 	}
 	return count;
 }

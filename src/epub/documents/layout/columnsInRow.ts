@@ -44,9 +44,7 @@ export function isInRow(element: Element): boolean {
  */
 export function stackTallColumns(root: Element): void {
 	const limit = viewOf(root).innerHeight * maxColumnHeight;
-	const tall = [root, ...findAll(root, "*")]
-		.filter(isHtmlElement)
-		.filter((element) => lengthOfText(element) > longestCaption && offsetHeightOf(element) > limit);
+	const tall = findLongTexts(root).filter((element) => offsetHeightOf(element) > limit);
 	const changes = new Map<HTMLElement, StyleValues>();
 	for (const element of tall) {
 		// Else one beside it has changed them all.
@@ -58,6 +56,22 @@ export function stackTallColumns(root: Element): void {
 	for (const [element, values] of changes) {
 		setImportant(element, values);
 	}
+}
+
+/** In document order. What is around a long text isn't read: in deep chapters that would take seconds. */
+function findLongTexts(root: Element): HTMLElement[] {
+	const around = new Set<Node | null>();
+	return [root, ...findAll(root, "*")]
+		.filter(isHtmlElement)
+		.reverse()
+		.filter((element) => {
+			const isLong = around.has(element) || lengthOfText(element) > longestCaption;
+			if (isLong) {
+				around.add(parentOf(element));
+			}
+			return isLong;
+		})
+		.reverse();
 }
 
 function lengthOfText(element: Element): number {

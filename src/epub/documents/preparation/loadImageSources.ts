@@ -6,6 +6,7 @@ import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { CheapPixelCounter } from "./CheapPixelCounter.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { countPixelsInUrl, holdsHugePicture } from "./countPixels.ts";
+import { countTags, readDrawingUrl } from "./drawingMarkup.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
 import { cheapPixelsAttribute, drawingSizeAttribute, drawingTagsAttribute } from "./limitPicturesOnPage.ts";
@@ -15,10 +16,15 @@ import { DrawingPostponement } from "./postponedDrawings.ts";
 
 /** More take too long without a rest. Few chapters have as many. */
 const atOnce = 500;
+/** Chapters can hold thousands of formulas, each as a drawing. */
+const tagsOfFormula = 500;
 
 interface ShownPictures {
 	/** The bytes of each, with all its copies so far. */
 	drawings: Map<string, number>;
+	/** In data URLs, which can't be postponed, and whether there was room for each. */
+	embeddedDrawings: Map<string, boolean>;
+	roomForTags: number;
 	pixels: CheapPixelCounter;
 	postponement: DrawingPostponement;
 }
@@ -39,6 +45,8 @@ export async function loadImageSources(document: IProcessedDocument, allowRemote
 	const entries = document.getMediaElements();
 	const shown: ShownPictures = {
 		drawings: new Map(),
+		embeddedDrawings: new Map(),
+		roomForTags: chapterLimits.tagsOfDrawing,
 		pixels: new CheapPixelCounter(),
 		postponement: new DrawingPostponement(),
 	};
@@ -113,6 +121,10 @@ async function findImage(
 		if (type === MediaType.IMAGE_SVG) {
 			setAttribute(element, drawingSizeAttribute, String(src.length));
 		} else if (pixels > chapterLimits.pixels && holdsHugePicture(src)) {
+			if (!hasRoomForEmbedded(src, shown)) {
+				return { url: null };
+			}
+		} else if (pixels > chapterLimits.pixels) {
 			return { url: null };
 		}
 		return {
@@ -141,4 +153,17 @@ async function findImage(
 	const isTooMuch = (shown.drawings.get(url.href) ?? 0) > chapterLimits.copiedDrawing;
 	const cheapPixels = shown.pixels.count(url.href, metadata);
 	return { url: isTooMuch ? null : data, pixels: metadata.pixels, cheapPixels, tags: metadata.tags };
+}
+
+function hasRoomForEmbedded(url: string, shown: ShownPictures): boolean {
+	const known = shown.embeddedDrawings.get(url);
+	if (known !== undefined) {
+		return known;
+	}
+	const tags = countTags(readDrawingUrl(url) ?? "");
+	const isCostly = tags > tagsOfFormula;
+	const hasRoom = !isCostly || tags <= shown.roomForTags;
+	shown.roomForTags -= isCostly && hasRoom ? tags : 0;
+	shown.embeddedDrawings.set(url, hasRoom);
+	return hasRoom;
 }

@@ -4,6 +4,7 @@ import {
 	removeAttribute,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
 import type { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
@@ -15,6 +16,8 @@ const longestStart = 20_000;
 const comment = /<!--.*?-->/gs;
 const rootName = /<(?:[\w.-]+:)?svg\b/;
 const rootTag = /(?:[^>"']|"[^"]*"|'[^']*')*>/y;
+const sizeAttribute =
+	/\s(?:width|height|viewBox|preserveAspectRatio|style)\s*=\s*(["'])[\w .,:;%+-]{1,60}\1/g;
 
 /**
  * A chapter is laid out when all its pictures have loaded. Drawings beyond the first thousands of shapes wait until their
@@ -105,10 +108,11 @@ function isOurs(url: string): boolean {
 async function createStandIn(file: Blob): Promise<string | null> {
 	const start = (await file.slice(0, longestStart).text()).replace(comment, "");
 	rootTag.lastIndex = start.search(rootName);
-	if (rootTag.lastIndex < 0 || !rootTag.test(start)) {
+	const [tag] = (rootTag.lastIndex >= 0 && rootTag.exec(start)) || [];
+	if (!tag) {
 		return null;
 	}
-	// What is in front can declare entities for the names in the tag.
-	const empty = start.slice(0, rootTag.lastIndex).replace(/\/?>$/, "/>");
-	return `data:${MediaType.IMAGE_SVG},${encodeURIComponent(empty)}`;
+	// A chapter may hold the URL many thousand times, so it has to be short.
+	const size = tag.match(sizeAttribute)?.join("") ?? "";
+	return `data:${MediaType.IMAGE_SVG},${encodeURIComponent(`<svg xmlns="${XmlNamespace.SVG}"${size}/>`)}`;
 }

@@ -1,4 +1,5 @@
 import { MediaType } from "../../../core/io/MediaType.ts";
+import { MediaTypeDetector } from "../../../core/io/MediaTypeDetector.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { chapterLimits } from "../preparation/chapterLimits.ts";
@@ -13,6 +14,10 @@ export class PictureCheckingResourceProvider extends CheckingResourceProvider {
 	}
 
 	protected override check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array {
+		if (isHollowGif(bytes, metadata)) {
+			const type = EpubFormatAdapterErrorType.UNSUPPORTED_RESOURCE_DATA_FORMAT;
+			throw new EpubFormatAdapterError(type, `Skipping animation of ${bytes.length} bytes: ${metadata.url}`);
+		}
 		metadata.size = bytes.length;
 		metadata.pixels = countPixels(bytes);
 		const pixelsInFrame = countPixelsInFrame(bytes);
@@ -22,4 +27,13 @@ export class PictureCheckingResourceProvider extends CheckingResourceProvider {
 		}
 		return bytes;
 	}
+}
+
+/** Pictures of this kind are packed already. Those with millions of empty frames take browsers seconds to look through. */
+function isHollowGif(bytes: Uint8Array, { packedSize = bytes.length }: IResourceMetadata): boolean {
+	const { characters, charactersInByte } = chapterLimits;
+	return (
+		bytes.length > Math.max(characters, packedSize * charactersInByte) &&
+		MediaTypeDetector.detectFromUint8Array(bytes) === MediaType.IMAGE_GIF
+	);
 }

@@ -259,6 +259,22 @@ it("a picture that no browser has the memory for is left out, wherever it stands
 	expect(new Set(await isKept(9000))).toEqual(new Set([false]));
 });
 
+it("an animation that the archive holds in a few bytes isn't looked through", async () => {
+	const isKept = async (packedSize: number) => {
+		const bytes = new Uint8Array(11_000_000);
+		bytes.set(new TextEncoder().encode("GIF89a"));
+		const metadata = { url: "a.gif", mediaType: "image/gif", packedSize };
+		const provider = { fetch: async () => new Uint8ArrayResourceResponse(metadata, [bytes]) };
+		const checking = new PictureCheckingResourceProvider(provider as unknown as IResourceProvider);
+		const response = await checking.fetch("a.gif", { accept: ["image/*"] });
+		return response.asUint8Array().then(
+			() => true,
+			() => false,
+		);
+	};
+	expect([await isKept(9_000_000), await isKept(900_000)]).toEqual([true, false]);
+});
+
 it("a page shows a drawing as often as it can be drawn in a moment", async () => {
 	const markup = [0, 1, 2, 3, 4]
 		.map((index) => `<img alt="${index}" src="data:," data-lumestra-drawing-size="1500000">`)
@@ -291,7 +307,7 @@ it("a page shows a drawing as often as it can be drawn in a moment", async () =>
 
 it("costly drawings wait for their page, and leave room for others as large", async () => {
 	const namespace = "http://www.w3.org/2000/svg";
-	const head = `<!-- <svg width="9"> --><!DOCTYPE svg [<!ENTITY n "${namespace}">]><svg xmlns="&n;" width="40">`;
+	const head = `<!-- <svg width="9"> --><!DOCTYPE svg [<!ENTITY n "${namespace}">]><svg xmlns="&n;" id="${"x".repeat(5000)}" width="40">`;
 	const files = [head, `<svg xmlns="${namespace}" viewBox="0 0 40 9">`, head].map(
 		(start) => new Blob([`${start}<path/></svg>`], { type: "image/svg+xml" }),
 	);
@@ -304,6 +320,7 @@ it("costly drawings wait for their page, and leave room for others as large", as
 		await postponement.postpone(images[index] as Element, 20_000, async () => file);
 	}
 	expect(images.map((image) => image.src.slice(0, 5))).toEqual(["blob:", "data:", "data:", ""]);
+	expect(images[2]?.src.length).toBeLessThan(500);
 	const standIns = images.slice(1, 3).map((image) => {
 		const drawing = decodeURIComponent(image.src.replace(/^.*?,/, ""));
 		const root = new DOMParser().parseFromString(drawing, "image/svg+xml").documentElement;

@@ -121,6 +121,17 @@ describe("a prepared chapter", () => {
 		expect(images[2]?.src).toBe("https://web.test/d.png");
 	});
 
+	it("shows drawings from data URLs as far as they can be read at once", async () => {
+		const drawings = [1, 2, 3].map((width) => {
+			const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}">${"<g/>".repeat(40_000)}</svg>`;
+			return `<img src="data:image/svg+xml;base64,${btoa(drawing)}"/>`;
+		});
+		const document = await build({ "a.xhtml": chapter([...drawings, drawings[0]].join("")) });
+		await loadImageSources(document, false);
+		const images = Array.from(document.getRootElement().querySelectorAll("img"));
+		expect(images.map((image) => image.hasAttribute("src"))).toEqual([true, true, false, true]);
+	});
+
 	it("lists its scripts with their texts, as often as it is asked", async () => {
 		vi.spyOn(Logger, "logError").mockImplementation(() => {});
 		vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
