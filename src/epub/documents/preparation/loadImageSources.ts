@@ -120,11 +120,10 @@ async function findImage(
 		const pixels = countPixelsInUrl(src);
 		if (type === MediaType.IMAGE_SVG) {
 			setAttribute(element, drawingSizeAttribute, String(src.length));
-		} else if (pixels > chapterLimits.pixels && holdsHugePicture(src)) {
 			if (!hasRoomForEmbedded(src, shown)) {
 				return { url: null };
 			}
-		} else if (pixels > chapterLimits.pixels) {
+		} else if (pixels > chapterLimits.pixels && holdsHugePicture(src)) {
 			return { url: null };
 		}
 		return {
