@@ -23,6 +23,8 @@ const smallestShift = 0.5;
 const noticeableScale = 0.99;
 /** Of the size of plain text. Below that it is hard to read, so long words and lines are broken instead. */
 const smallestFontSize = 0.7;
+/** In letters' heights. Names that are broken into shorter ones can't be read, and make rows as high as the page. */
+const shortestLine = 3;
 /** Nobody minds a line's end within a long web address. */
 const address = /(?:https?:|www\.)\S{20}/i;
 /** Of the width of a block. */
@@ -229,11 +231,16 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			yield;
 			const restoreSize = tryImportant(element, { width: "auto", "min-width": "0", height: "auto" });
 			yield;
-			if (!this.#overflows(boxOf(element))) {
+			// Its labels are placed, and without a size of its own it would be gone.
+			const isDrawing = clientHeightOf(element) === 0 && style.backgroundImage !== "none";
+			if (!isDrawing && !this.#overflows(boxOf(element))) {
 				return false;
 			}
 			yield;
 			restoreSize();
+			if (isDrawing) {
+				setImportant(element, { "break-inside": "avoid" });
+			}
 			yield;
 		}
 		const bounds = isPlaced || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
@@ -248,12 +255,20 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return false;
 		}
 		yield;
-		for (const name of names) {
+		const restores = names.map((name) =>
 			// Unlike `overflow-wrap`, it counts when columns get their widths.
-			setImportant(name as HTMLElement, { "word-break": "break-word" });
+			tryImportant(name as HTMLElement, { "word-break": "break-word" }),
+		);
+		yield;
+		if (names.every((name) => boxOf(name).width >= shortestLine * this.#plainFontSize)) {
+			return !this.#overflows(boxOf(table));
 		}
 		yield;
-		return !this.#overflows(boxOf(table));
+		for (const restore of restores) {
+			restore();
+		}
+		yield;
+		return false;
 	}
 
 	/** Shifted, what stands right of the text would cover its last words. */

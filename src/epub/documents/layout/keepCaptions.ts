@@ -12,9 +12,9 @@ const captions =
 	'p[class*="caption" i], p[class*="legend" i], div[class*="caption" i], div[class*="legend" i]';
 const pictures = "img, svg, video";
 
-/** A caption belongs on the page of its picture, below or above it, and the head of a table on that of its first rows. */
+/** A caption belongs on the page of its picture, below or above it, and those of a table, like its head, on that of its first rows. */
 export function keepCaptions(root: Element): void {
-	for (const head of findAll(root, "thead") as HTMLElement[]) {
+	for (const head of findAll(root, "caption, thead") as HTMLElement[]) {
 		setImportant(head, { "break-after": "avoid" });
 	}
 	for (const caption of findAll(root, captions) as HTMLElement[]) {

@@ -48,6 +48,12 @@ describe("what sticks out of a page", () => {
 		["a box in the middle", '<div id="x" style="width: 450px; margin: auto">a</div>', "", false],
 		["a box of a fixed width", '<div id="x" style="width: 450px">a</div>', "", false],
 		["a box made for wide screens", '<div id="x" style="min-width: 450px">a</div>', "", false],
+		[
+			"a drawing behind placed labels",
+			'<div id="x" style="width: 600px; height: 90px; background: linear-gradient(red, red)"></div>',
+			"scale(0.5)",
+			true,
+		],
 		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(10)}</pre>`, "", true],
 		[
 			"a box that is placed",
@@ -90,6 +96,15 @@ describe("what sticks out of a page", () => {
 		expect(page.body.style.fontSize).toBe("");
 		expect((page.querySelector("#x") as HTMLElement).style.transform).toBe(transform);
 		expect(fixer.isMitigated()).toBe(isMitigated);
+	});
+
+	it("is not broken after every few letters to fit a table", async () => {
+		const page = await showPage(
+			`<table><tr><td style="min-width: 280px">a<td><code>${"b".repeat(30)}</code></table>`,
+		);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+		expect(rectOf(page, "table").right).toBeLessThanOrEqual(301);
+		expect(rectOf(page, "code").width).toBeGreaterThan(60);
 	});
 
 	it("is brought back in a few steps, however many elements it stands in", async () => {
@@ -356,14 +371,14 @@ it("captions stay with their pictures, and heads of tables with their rows", asy
 	const image = `<p><img src="${picture(90, 90)}"></p>`;
 	const page = await showPage(
 		`<p>a</p>${image}<p class="figCaption">Below</p><p>a</p><p class="caption">Above</p>${image}<p>a</p>
-		<table><thead><tr><th>a</th></tr></thead><tr><td>b</td></tr></table>`,
+		<table><caption>a</caption><thead><tr><th>a</th></tr></thead><tr><td>b</td></tr></table>`,
 	);
 	keepCaptions(page.documentElement);
 	const breaks = Array.from(
-		page.querySelectorAll("p, thead"),
+		page.querySelectorAll("p, caption, thead"),
 		(element) => getComputedStyle(element).breakAfter,
 	);
-	expect(breaks).toEqual(["auto", "avoid", "auto", "auto", "avoid", "auto", "auto", "avoid"]);
+	expect(breaks).toEqual(["auto", "avoid", "auto", "auto", "avoid", "auto", "auto", "avoid", "avoid"]);
 });
 
 describe("columns beside each other", () => {
