@@ -1,5 +1,6 @@
 import { MediaType } from "../io/MediaType.ts";
 import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
+import { hasText } from "./hasText.ts";
 
 /** WebKit decodes so many of an animation ahead, but all of a PNG file. */
 const framesAhead = 5;
@@ -57,10 +58,6 @@ function countPngFrames(view: DataView): number {
 }
 
 function isAnimatedWebp(view: DataView): boolean {
-	const isExtended = view.byteLength >= 30 && readTag(view, 8) === "WEBP" && readTag(view, 12) === "VP8X";
+	const isExtended = view.byteLength >= 30 && hasText(view, 8, "WEBPVP8X");
 	return isExtended && (view.getUint8(20) & 2) !== 0;
-}
-
-function readTag(view: DataView, offset: number): string {
-	return String.fromCharCode(...[0, 1, 2, 3].map((index) => view.getUint8(offset + index)));
 }

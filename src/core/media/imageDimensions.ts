@@ -1,6 +1,7 @@
 import { MediaType } from "../io/MediaType.ts";
 import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
 import { findGifFrames } from "./countFrames.ts";
+import { hasText } from "./hasText.ts";
 import { readSvgDimensions } from "./svgDimensions.ts";
 
 /** In pixels. */
@@ -100,10 +101,4 @@ function readWebp(view: DataView): ImageDimensions | null {
 		return { width: 1 + readUint24(24), height: 1 + readUint24(27) };
 	}
 	return null;
-}
-
-function hasText(view: DataView, offset: number, text: string): boolean {
-	return Array.from(text).every(
-		(character, index) => view.getUint8(offset + index) === character.charCodeAt(0),
-	);
 }

@@ -1,4 +1,5 @@
 import { Logger } from "../logging/Logger.ts";
+import { countTags } from "./countTags.ts";
 import { isDeep } from "./limitDepth.ts";
 
 /**
@@ -50,10 +51,6 @@ export function parseTagSoup(markup: string): Document | null {
 		Logger.logWarning("A chapter has too many elements without an end: it ends before them");
 	}
 	return soup;
-}
-
-function countTags(text: string): number {
-	return text.split("<").length - 1;
 }
 
 function countFormats(text: string): number {

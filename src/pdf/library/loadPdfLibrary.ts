@@ -1,3 +1,4 @@
+import { insertStylesheet } from "../../engine/support/insertStylesheet.ts";
 import { PdfPublicationError, PdfPublicationErrorType } from "../PdfPublicationError.ts";
 import { insertScript } from "./insertScript.ts";
 import type { PdfLibrary } from "./pdfLibraryTypes.ts";
@@ -30,13 +31,7 @@ async function insertLibrary(): Promise<PdfLibrary> {
 			`${workerScript}, ${libraryScript}`,
 		);
 	}
-	hideMeasuringCanvases();
+	// The library measures text on canvases that it leaves at the end of the page.
+	insertStylesheet(".hiddenCanvasElement { display: none }");
 	return window.lumestraPdfLibrary;
-}
-
-/** The library measures text on canvases that it leaves at the end of the page. */
-function hideMeasuringCanvases(): void {
-	const style = document.createElement("style");
-	style.textContent = ".hiddenCanvasElement { display: none }";
-	document.head.append(style);
 }

@@ -12,24 +12,12 @@ import type { DomPoint } from "../dom/domPositions.ts";
 
 /** The next node in document order under `root`, leaving out what is inside `node`. */
 export function nodeAfter(node: Node, root: Node): Node | null {
-	for (let current: Node | null = node; current && current !== root; current = parentOf(current)) {
-		const sibling = nextSiblingOf(current);
-		if (sibling) {
-			return sibling;
-		}
-	}
-	return null;
+	return nearestSibling(node, root, nextSiblingOf);
 }
 
 /** The mirror of `nodeAfter`: the previous sibling, or that of the nearest ancestor that has one. */
 export function nodeBefore(node: Node, root: Node): Node | null {
-	for (let current: Node | null = node; current && current !== root; current = parentOf(current)) {
-		const sibling = previousSiblingOf(current);
-		if (sibling) {
-			return sibling;
-		}
-	}
-	return null;
+	return nearestSibling(node, root, previousSiblingOf);
 }
 
 /** The next node in document order under `root`: the first child, if there is one. */
@@ -70,4 +58,14 @@ export function nodeAtPoint({ node, offset }: DomPoint): Node {
 
 export function childAt(node: Node, index: number): Node | null {
 	return childNodesOf(node)[index] ?? null;
+}
+
+function nearestSibling(node: Node, root: Node, siblingOf: (node: Node) => Node | null): Node | null {
+	for (let current: Node | null = node; current && current !== root; current = parentOf(current)) {
+		const sibling = siblingOf(current);
+		if (sibling) {
+			return sibling;
+		}
+	}
+	return null;
 }

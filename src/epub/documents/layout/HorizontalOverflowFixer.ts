@@ -97,11 +97,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const rect = boxOf(element);
-		if (rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element)) {
-			if (yield* this.#fix(element, tries)) {
-				this.#fixedElements.add(element);
-				return;
-			}
+		const sticksOut = rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element);
+		if (sticksOut && (yield* this.#fix(element, tries))) {
+			this.#fixedElements.add(element);
+			return;
 		}
 		const isTooWide = scrollWidthOf(element) > clientWidthOf(element);
 		if (!isTooWide && !(this.#isCut && scrollHeightOf(element) > clientHeightOf(element))) {

@@ -19,11 +19,12 @@ const widestGaps = [0.2, 0.1, 0.05];
 export function fitTitlePage(root: HTMLElement): void {
 	const { innerHeight } = viewOf(root);
 	const surplus = root.scrollHeight - innerHeight;
+	if (surplus <= 0) {
+		return;
+	}
 	const isInBox =
-		surplus > 0 &&
-		surplus < innerHeight * highestMargins &&
-		lowerLastBox(root, surplus, innerHeight * lowestTitleBox);
-	if (surplus > 0 && !isInBox) {
+		surplus < innerHeight * highestMargins && lowerLastBox(root, surplus, innerHeight * lowestTitleBox);
+	if (!isInBox) {
 		narrowGaps(root, innerHeight);
 	}
 }

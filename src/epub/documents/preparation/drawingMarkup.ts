@@ -35,10 +35,6 @@ export function mayHoldData(reference: string): boolean {
 	return /&#|data:/i.test(resolveCssEscapes(reference).replace(/[\\\t\n\r]/g, ""));
 }
 
-export function countTags(markup: string): number {
-	return markup.split("<").length - 1;
-}
-
 /** Null for what is no drawing. */
 export function readDrawingUrl(url: string): string | null {
 	if (dataUrlMediaType(url) !== MediaType.IMAGE_SVG) {

@@ -1,5 +1,6 @@
 import {
 	attributesOf,
+	countAll,
 	dropAttribute,
 	findAll,
 	findAllInDocument,
@@ -76,7 +77,7 @@ function* limitTexts(document: Document): StepwiseWork<boolean> {
 		const length =
 			(lengths.get(drawing) ?? 0) +
 			measureDrawnText(text) * (isFitted ? costOfFittedLetter : 1) +
-			(findAll(text, "*").length + 1) * lettersInElement;
+			(countAll(text, "*") + 1) * lettersInElement;
 		lengths.set(drawing, length);
 		if (length > chapterLimits.textInDrawing && getAttribute(text, "style") !== hidden) {
 			setAttribute(text, "style", hidden);

@@ -32,13 +32,15 @@ export function limitFixedPage(document: Document): void {
 		Logger.logWarning("A fixed page has too many elements: it ends before them");
 		surplus.forEach(removeNode);
 	}
-	limitText(document);
+	const body = bodyOf(document);
+	if (body) {
+		limitText(body);
+	}
 }
 
-function limitText(document: Document): void {
-	const body = bodyOf(document);
+function limitText(body: Element): void {
 	let room: number = chapterLimits.lettersOnFixedPage;
-	if (!body || (textContentOf(body)?.length ?? 0) <= room) {
+	if ((textContentOf(body)?.length ?? 0) <= room) {
 		return;
 	}
 	const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);

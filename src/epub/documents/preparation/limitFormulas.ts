@@ -2,7 +2,7 @@ import {
 	childElementCountOf,
 	childElementsOf,
 	cloneNode,
-	findAll,
+	countAll,
 	findAllInDocument,
 	insertNode,
 	localNameOf,
@@ -50,7 +50,7 @@ export function limitFormulas(document: Document): void {
 	}
 	// Those inside others come first, which are copied.
 	for (const element of elements.reverse()) {
-		if (localNameOf(element) === "math" && findAll(element, "*").length > chapterLimits.elementsInFormula) {
+		if (localNameOf(element) === "math" && countAll(element, "*") > chapterLimits.elementsInFormula) {
 			shorten(element, 0);
 		} else if (
 			childElementCountOf(element) > chapterLimits.siblingsInFormulas &&

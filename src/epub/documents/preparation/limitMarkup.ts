@@ -19,12 +19,15 @@ export function isTooLongDrawing(markup: string, packedSize?: number): boolean {
 }
 
 /** The size is that in the archive, in bytes: embedded pictures make long files, but don't pack well. */
+export function getLongestFile(packedSize: number): number {
+	return Math.max(chapterLimits.characters, packedSize * chapterLimits.charactersInByte);
+}
+
 function findEnd(markup: string, mostTags: number, packedSize = Number.POSITIVE_INFINITY): number {
-	const { allAttributes, characters, charactersInByte } = chapterLimits;
 	return Math.min(
 		findSign(markup, "<", mostTags),
-		findSign(markup, "=", allAttributes),
-		Math.max(characters, packedSize * charactersInByte),
+		findSign(markup, "=", chapterLimits.allAttributes),
+		getLongestFile(packedSize),
 	);
 }
 

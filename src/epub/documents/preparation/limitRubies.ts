@@ -1,4 +1,10 @@
-import { containsNode, findAll, findAllInDocument, namespaceOf } from "../../../core/dom/documentMembers.ts";
+import {
+	containsNode,
+	countAll,
+	findAll,
+	findAllInDocument,
+	namespaceOf,
+} from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { renameElement } from "./renameElement.ts";
 
@@ -10,7 +16,7 @@ export function limitRubies(document: Document): void {
 			continue;
 		}
 		last = ruby;
-		if (findAll(ruby, "*").length > chapterLimits.elementsInRuby) {
+		if (countAll(ruby, "*") > chapterLimits.elementsInRuby) {
 			for (const element of [ruby, ...findAll(ruby, "ruby")]) {
 				renameElement(element, document, namespaceOf(element) ?? "", "span");
 			}

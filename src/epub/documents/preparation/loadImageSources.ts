@@ -2,11 +2,12 @@ import { isConnected, setAttribute } from "../../../core/dom/documentMembers.ts"
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { countTags } from "../../../core/xml/countTags.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { CheapPixelCounter } from "./CheapPixelCounter.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { countPixelsInUrl, holdsHugePicture } from "./countPixels.ts";
-import { countTags, readDrawingUrl } from "./drawingMarkup.ts";
+import { readDrawingUrl } from "./drawingMarkup.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
 import { cheapPixelsAttribute, drawingSizeAttribute, drawingTagsAttribute } from "./limitPicturesOnPage.ts";

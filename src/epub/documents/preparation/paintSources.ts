@@ -2,6 +2,7 @@ import {
 	clearChildren,
 	cloneNode,
 	containsNode,
+	countAll,
 	findAll,
 	findAllInDocument,
 	getAttribute,
@@ -67,7 +68,7 @@ export function findPaintSources(document: Document, elements: number): string[]
 export function putPaintSourcesLast(document: Document): boolean {
 	let isChanged = false;
 	for (const drawing of findAllInDocument(document, "svg")) {
-		const isCrowded = findDrawing(drawing) === drawing && findAll(drawing, "*").length > crowdedDrawing;
+		const isCrowded = findDrawing(drawing) === drawing && countAll(drawing, "*") > crowdedDrawing;
 		const found = isCrowded ? findAll(drawing, namedSources) : [];
 		if (found[0] && !isLast(found[0], drawing)) {
 			isChanged = true;

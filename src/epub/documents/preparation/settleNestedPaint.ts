@@ -1,6 +1,6 @@
 import {
+	countAll,
 	createHtmlElement,
-	findAll,
 	findAllInDocument,
 	getAttribute,
 	insertNode,
@@ -20,7 +20,7 @@ const properties = ["mask", "clip-path", "marker-start", "marker-mid", "marker-e
 export function settleNestedPaint(document: Document): boolean {
 	let mostPainted = 1;
 	for (const holder of findAllInDocument(document, "clipPath, mask, marker")) {
-		mostPainted *= Math.max(findAll(holder, "*").length, 1);
+		mostPainted *= Math.max(countAll(holder, "*"), 1);
 		if (mostPainted > chapterLimits.paintedThroughReferences) {
 			const styles = findStyles(document);
 			const held = findAllInDocument(document, "clipPath *, mask *, marker *");

@@ -3,9 +3,9 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { countTags } from "../../../core/xml/countTags.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { countPixelsInDrawing } from "../preparation/countPixels.ts";
-import { countTags } from "../preparation/drawingMarkup.ts";
 import { limitDrawingFile } from "../preparation/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 

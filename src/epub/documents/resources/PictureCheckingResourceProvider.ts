@@ -4,6 +4,7 @@ import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/i
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { chapterLimits } from "../preparation/chapterLimits.ts";
 import { countPixels, countPixelsInFrame } from "../preparation/countPixels.ts";
+import { getLongestFile } from "../preparation/limitMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 /** The resources of a publication, without pictures that no browser has the memory for. */
@@ -31,9 +32,8 @@ export class PictureCheckingResourceProvider extends CheckingResourceProvider {
 
 /** Pictures of this kind are packed already. Those with millions of empty frames take browsers seconds to look through. */
 function isHollowGif(bytes: Uint8Array, { packedSize = bytes.length }: IResourceMetadata): boolean {
-	const { characters, charactersInByte } = chapterLimits;
 	return (
-		bytes.length > Math.max(characters, packedSize * charactersInByte) &&
+		bytes.length > getLongestFile(packedSize) &&
 		MediaTypeDetector.detectFromUint8Array(bytes) === MediaType.IMAGE_GIF
 	);
 }

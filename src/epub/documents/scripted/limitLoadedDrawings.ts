@@ -1,8 +1,9 @@
 import { removeAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { countTags } from "../../../core/xml/countTags.ts";
 import { chapterLimits } from "../preparation/chapterLimits.ts";
-import { countTags, readDrawingUrl } from "../preparation/drawingMarkup.ts";
+import { readDrawingUrl } from "../preparation/drawingMarkup.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { findSurplus } from "../preparation/limitPicturesOnPage.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";

@@ -3,7 +3,7 @@ import { EpubCfiSideBias } from "../../../containers/epubcfi/EpubCfiResolvedPath
 import type { EpubCfiResolvedTarget } from "../../../containers/epubcfi/EpubCfiResolvedTarget.ts";
 import type { EpubCfiSelector } from "../../../containers/epubcfi/EpubCfiSelector.ts";
 import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
-import { childNodesOf, parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
+import { parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { Locator } from "../../../core/locators/Locator.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
 import { contentRootOf, domPositionFromPoint, getDocumentEnd } from "../../documents/dom/domPositions.ts";
@@ -93,7 +93,7 @@ function domPositionFromResolvedPath(path: EpubCfiResolvedPath | null): DomPosit
 		container === rootOf(document) &&
 		container === parentOf(contentRoot) &&
 		offset > childIndexOf(contentRoot);
-	return isBehindContent ? { path: [], offset: childNodesOf(contentRoot).length } : documentStart;
+	return isBehindContent ? getDocumentEnd(document) : documentStart;
 }
 
 /** A CFI that only led somewhere with repairs is handed back as it should be; null for a good one. */

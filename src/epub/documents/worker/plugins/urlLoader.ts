@@ -1,8 +1,9 @@
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
+import { countTags } from "../../../../core/xml/countTags.ts";
 import { CheapPixelCounter } from "../../preparation/CheapPixelCounter.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import { countPixelsInUrl } from "../../preparation/countPixels.ts";
-import { countTags, isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
+import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls, isFragment, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";

@@ -1,10 +1,5 @@
-import {
-	childNodesOf,
-	isText,
-	previousSiblingOf,
-	textContentOf,
-} from "../../../../core/dom/documentMembers.ts";
-import { climbToStart } from "../breaks/placement.ts";
+import { childNodesOf, isText, textContentOf } from "../../../../core/dom/documentMembers.ts";
+import { nodeBefore } from "../../../documents/geometry/nodeOrder.ts";
 import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
 import type { RangeScope } from "../scopes/RangeScope.ts";
 
@@ -23,8 +18,7 @@ export function keepIndent(breakPoint: ScopeBreakPoint, scope: RangeScope): Scop
 	if (lineStart === before.length || before.slice(lineStart).trim() !== "") {
 		return breakPoint;
 	}
-	const start = lineStart === 0 ? climbToStart(text, scope.parent.element, previousSiblingOf) : null;
-	const previous = start && previousSiblingOf(start);
+	const previous = lineStart === 0 ? nodeBefore(text, scope.parent.element) : null;
 	if (previous && scope.containsNode(previous) && !/(?:^|\n)$/.test(textContentOf(previous) ?? "")) {
 		// A space between two words.
 		return breakPoint;
