@@ -1,3 +1,4 @@
+import { PacedMessages } from "./PacedMessages.ts";
 import { type IPostMessageHandler, type MessageListener, PostMessageChannel } from "./PostMessageChannel.ts";
 import { type IPostMessageFrame, isPostMessageFrame, type TransferList } from "./PostMessageFrame.ts";
 
@@ -6,6 +7,13 @@ export class WindowPostMessageChannel extends PostMessageChannel {
 	readonly #ownWindow: Window;
 	readonly #peerWindow: Window;
 	readonly #targetOrigin: string;
+	readonly #messages = new PacedMessages((event) => this.#listener?.(event));
+	readonly #hear = (event: MessageEvent): void => {
+		if (event.source === this.#peerWindow) {
+			this.#messages.add(event);
+		}
+	};
+	#listener: MessageListener | null = null;
 
 	/** With the target origin "*" the peer may have any origin; its window is checked all the same. */
 	constructor(
@@ -23,11 +31,13 @@ export class WindowPostMessageChannel extends PostMessageChannel {
 	}
 
 	protected override addMessageListener(listener: MessageListener): void {
-		this.#ownWindow.addEventListener("message", listener);
+		this.#listener = listener;
+		this.#ownWindow.addEventListener("message", this.#hear);
 	}
 
-	protected override removeMessageListener(listener: MessageListener): void {
-		this.#ownWindow.removeEventListener("message", listener);
+	protected override removeMessageListener(): void {
+		this.#listener = null;
+		this.#ownWindow.removeEventListener("message", this.#hear);
 	}
 
 	protected override postFrame(frame: IPostMessageFrame, transfer: TransferList = []): void {
@@ -36,9 +46,7 @@ export class WindowPostMessageChannel extends PostMessageChannel {
 
 	protected override isAcceptedMessage(event: MessageEvent): boolean {
 		return (
-			event.source === this.#peerWindow &&
-			(this.#targetOrigin === "*" || event.origin === this.#targetOrigin) &&
-			isPostMessageFrame(event.data)
+			(this.#targetOrigin === "*" || event.origin === this.#targetOrigin) && isPostMessageFrame(event.data)
 		);
 	}
 }
