@@ -14,6 +14,7 @@ interface NavigationItem {
 }
 
 interface TapEvent {
+	mediaResource: { mediaTypeCategory: string } | null;
 	readerDocumentEventState: string;
 	relativeClientX: number;
 	target: { frameworkComponent: string } | null;
@@ -103,11 +104,13 @@ export class BookHost {
 		}
 	}
 
-	/** The edges of the screen turn the page, unless a link or a mark lies there or a selection ends there. */
-	#handleTap({ readerDocumentEventState, relativeClientX, target }: TapEvent): void {
-		const isMark = target?.frameworkComponent === "READER_VIEW_ANNOTATION";
-		const isLink = readerDocumentEventState === "DEFAULT_PREVENTED";
-		if (!isMark && !isLink && !this.#hasSelection && Math.abs(relativeClientX - 0.5) > 0.35) {
+	/** The edges of the screen turn the page, unless a link, a mark or a player lies there or a selection ends there. */
+	#handleTap({ mediaResource, readerDocumentEventState, relativeClientX, target }: TapEvent): void {
+		const isTaken =
+			target?.frameworkComponent === "READER_VIEW_ANNOTATION" ||
+			readerDocumentEventState === "DEFAULT_PREVENTED" ||
+			/^(?:audio|video)/.test(mediaResource?.mediaTypeCategory ?? "");
+		if (!isTaken && !this.#hasSelection && Math.abs(relativeClientX - 0.5) > 0.35) {
 			this.#turnTowards(relativeClientX > 0.5 ? "right" : "left");
 		}
 	}

@@ -54,18 +54,18 @@ export class FakeSyncMediaTimeline implements ISyncMediaTimeline {
 
 	async fetchContentLocation(position: SyncMediaTimelinePosition): Promise<IContentLocation> {
 		await this.#options.beforeLookUp();
-		const { segmentMs, segmentsPerPage } = this.#options;
 		const index = Math.min(position.getSegmentIndex(), this.#segments.length - 1);
 		const segment = this.#segments[index];
 		if (!segment) {
 			throw new Error("The book is empty.");
 		}
+		const { durationMs } = segment;
 		const offsetMs = position.getSegment()
-			? Math.min(position.getOffsetWithinSegmentMs(), segmentMs)
-			: segmentMs;
+			? Math.min(position.getOffsetWithinSegmentMs(), durationMs)
+			: durationMs;
 		return FakeContentLocation.create(
 			segment.document,
-			segment.page + offsetMs / segmentMs / segmentsPerPage,
+			segment.page + (durationMs && offsetMs / durationMs / this.#options.segmentsPerPage),
 		);
 	}
 
@@ -76,7 +76,7 @@ export class FakeSyncMediaTimeline implements ISyncMediaTimeline {
 		const first = this.#segments.findIndex((segment) => segment.document === document);
 		const segments = (document ? place.getStartIn(document) : 0) * this.#options.segmentsPerPage;
 		const index = Math.floor(segments);
-		return this.at(first + index, (segments - index) * this.#options.segmentMs);
+		return this.at(first + index, (segments - index) * (this.#segments[first + index]?.durationMs ?? 0));
 	}
 
 	async fetchTimelineRange(location: Parameters<ISyncMediaTimeline["fetchTimelinePosition"]>[0]) {

@@ -1,6 +1,7 @@
 import { LumestraError } from "../errors/LumestraError.ts";
 import { MediaType, MediaTypeCategory } from "./MediaType.ts";
 
+/** For embedders of the engine: the reader page doesn't use it. */
 export const MediaTypeDetectorErrorType = {
 	INVALID_MEDIA_TYPE_CATEGORY: "INVALID_MEDIA_TYPE_CATEGORY",
 } as const;

@@ -14,8 +14,8 @@ export class SyncMediaVisibleRange {
 	constructor(viewModel: IReaderViewModel, timeline: ISyncMediaTimeline) {
 		this.#viewModel = viewModel;
 		this.#timeline = timeline;
-		viewModel.addEngineEventListener("visiblePagesChanged", this.#refresh);
-		this.#refresh();
+		viewModel.addEngineEventListener("visiblePagesChanged", this.refresh);
+		this.refresh();
 	}
 
 	/** Null until it has been looked up. */
@@ -24,11 +24,11 @@ export class SyncMediaVisibleRange {
 	}
 
 	destroy(): void {
-		this.#viewModel.removeEngineEventListener("visiblePagesChanged", this.#refresh);
+		this.#viewModel.removeEngineEventListener("visiblePagesChanged", this.refresh);
 		this.#lookUps++;
 	}
 
-	readonly #refresh = () => {
+	readonly refresh = () => {
 		this.#range = null;
 		const lookUp = ++this.#lookUps;
 		this.#fetch().then((range) => {

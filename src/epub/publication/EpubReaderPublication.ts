@@ -1,6 +1,7 @@
 import type { EpubContentDocument } from "../../containers/epub/EpubContentDocument.ts";
 import type { EpubPublication } from "../../containers/epub/EpubPublication.ts";
 import { EpubCfiFragmentSelectorParser } from "../../containers/epubcfi/EpubCfiFragmentSelectorParser.ts";
+import { getOrCreate } from "../../core/collections/getOrCreate.ts";
 import { isHtmlMediaType, MediaType } from "../../core/io/MediaType.ts";
 import type { Locator } from "../../core/locators/Locator.ts";
 import { LocatorFactory } from "../../core/locators/LocatorFactory.ts";
@@ -161,13 +162,10 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 
 	/** The index counts only for a document that is asked for the first time. */
 	getReaderDocument(contentDocument: EpubContentDocument, indexInSpine = -1): EpubReaderDocument {
-		let readerDocument = this.#readerDocuments.get(contentDocument);
-		if (!readerDocument) {
+		return getOrCreate(this.#readerDocuments, contentDocument, () => {
 			const ReaderDocument = getReaderDocumentClass(contentDocument);
-			readerDocument = new ReaderDocument(contentDocument, indexInSpine, this.#tools);
-			this.#readerDocuments.set(contentDocument, readerDocument);
-		}
-		return readerDocument;
+			return new ReaderDocument(contentDocument, indexInSpine, this.#tools);
+		});
 	}
 
 	async fetchContentLocation(locator: LocatorInput): Promise<EpubContentLocation> {

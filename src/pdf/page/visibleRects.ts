@@ -1,5 +1,6 @@
 import { VisibleContentRectType } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
+import { isOnSameLine } from "../../engine/view/isOnSameLine.ts";
 import { type Rect, VisibleContentRect, VisibleContentRects } from "../../engine/view/VisibleContentRects.ts";
 import { unite } from "../PdfFragmentSelector.ts";
 import type { PagePlaces } from "./PagePlaces.ts";
@@ -7,7 +8,7 @@ import type { PagePlaces } from "./PagePlaces.ts";
 /** Text boxes come from the platform, so they are never exactly where the file says. */
 const tolerancePx = 5;
 
-/** How much of its height a text may lie above or below its line. */
+/** How far a text may stick out of the line it belongs to, as a part of the higher box's height. */
 const lineTolerance = 0.3;
 
 /**
@@ -110,21 +111,11 @@ function joinLines(boxes: readonly Rect[]): Rect[] {
 	const lines: Rect[] = [];
 	for (const box of boxes) {
 		const last = lines[lines.length - 1];
-		if (last && isOnLine(box, last)) {
+		if (last && isOnSameLine(last, box, lineTolerance * Math.max(last.height, box.height))) {
 			lines[lines.length - 1] = unite(last, box);
 		} else {
 			lines.push(box);
 		}
 	}
 	return lines;
-}
-
-function isOnLine(a: Rect, b: Rect): boolean {
-	return isWithinHeight(a, b) || isWithinHeight(b, a);
-}
-
-/** Whether the inner one reaches out of the outer one only a little. */
-function isWithinHeight(outer: Rect, inner: Rect): boolean {
-	const slack = lineTolerance * outer.height;
-	return outer.y - slack <= inner.y && outer.y + outer.height + slack >= inner.y + inner.height;
 }

@@ -18,6 +18,8 @@ const { READER_VIEW_GOTO, READER_VIEW_NEXT, READER_VIEW_PREVIOUS, SYNC_MEDIA_SEE
 	SyncMediaReaderViewSynchronizationMethod;
 const Trigger = SyncMediaSyncEventTrigger;
 
+const loadingCheckIntervalMs = 100;
+
 /** Turns the pages as playback moves on, and moves the player when the reader or the host goes elsewhere. */
 export class ManagedReaderViewSynchronizer {
 	readonly #player: SyncMediaPlayer;
@@ -204,6 +206,11 @@ export class ManagedReaderViewSynchronizer {
 		}
 		this.#moveOnTimer = setTimeout(() => {
 			if (!this.#options.navigateOnVisibleRangeEndReached) {
+				return;
+			}
+			// What still loads may turn out to lie on this page: its length tells.
+			if (!location && this.#player.isWaitingForMediaObjectRenderers()) {
+				this.#moveOnLater(loadingCheckIntervalMs);
 				return;
 			}
 			if (this.#options.skipPagesWithoutSyncMedia) {

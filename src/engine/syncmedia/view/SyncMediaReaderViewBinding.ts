@@ -5,6 +5,7 @@ import type {
 } from "../../../core/readingsystem/syncMediaEnumerations.ts";
 import type { IContentLocation } from "../../contracts/content.ts";
 import type { ISyncMediaTimelineRange } from "../../contracts/timelines.ts";
+import type { SyncMediaSegmentDurationChangedEngineEvent } from "../../events/syncMediaEvents.ts";
 import type { SyncMediaTimelinePosition } from "../../timelines/SyncMediaTimelinePosition.ts";
 import type { IReaderViewModel } from "../../view/readerViewModelTypes.ts";
 import { attemptSynchronization } from "../readerViewSynchronizationAttempt.ts";
@@ -42,10 +43,12 @@ export class SyncMediaReaderViewBinding {
 		this.#follower = new SyncMediaReadingPositionFollower(player, viewModel);
 		this.setOptions(options);
 		this.#waitController = new SyncMediaReaderViewWaitController(core, viewModel, waitBehavior);
+		viewModel.addEngineEventListener("syncMediaSegmentDurationChanged", this.#handleDuration);
 	}
 
 	destroy(): void {
 		this.#attempts++;
+		this.#viewModel.removeEngineEventListener("syncMediaSegmentDurationChanged", this.#handleDuration);
 		this.#visibleRange.destroy();
 		this.#tracker.destroy();
 		this.#follower.destroy();
@@ -99,4 +102,13 @@ export class SyncMediaReaderViewBinding {
 		};
 		attemptSynchronization(attempt, method, position, location).catch(logFailure);
 	}
+
+	/** Until the length of a sound is known, all pages that it reads lie at its start. */
+	readonly #handleDuration = ({ oldDurationMs }: SyncMediaSegmentDurationChangedEngineEvent) => {
+		if (oldDurationMs === 0) {
+			this.#visibleRange.refresh();
+			this.#tracker.refreshRanges();
+			this.#follower.refreshVisibleRange();
+		}
+	};
 }

@@ -12,6 +12,7 @@ const followIntervalMs = 200;
 export class SyncMediaReadingPositionFollower {
 	readonly #player: SyncMediaPlayer;
 	readonly #viewModel: IReaderViewModel;
+	#visibleContent: IContentLocation | null = null;
 	#visible: { content: IContentLocation; timeline: ISyncMediaTimelineRange } | null = null;
 	#lastFollowTime = performance.now();
 	#lastSegmentIndex: number;
@@ -45,18 +46,24 @@ export class SyncMediaReadingPositionFollower {
 		this.#generation++;
 	};
 
+	refreshVisibleRange(): void {
+		if (!this.#destroyed) {
+			this.#updateVisibleRange().catch(logFailure);
+		}
+	}
+
 	readonly #handleNavigation = () => {
 		this.#viewModel.getNavigationRangeResult().addNavigationRangeResultListener(({ visible }) => {
-			if (!this.#destroyed) {
-				this.#updateVisibleRange(visible).catch(logFailure);
-			}
+			this.#visibleContent = visible;
+			this.refreshVisibleRange();
 		});
 	};
 
 	readonly #handlePause = () => this.#follow(true).catch(logFailure);
 	readonly #handlePosition = () => this.#follow(false).catch(logFailure);
 
-	async #updateVisibleRange(content: IContentLocation | null): Promise<void> {
+	async #updateVisibleRange(): Promise<void> {
+		const content = this.#visibleContent;
 		this.#visible = null;
 		const lookUp = ++this.#rangeLookUps;
 		const generation = this.#generation;

@@ -28,9 +28,13 @@ const { READER_VIEW_NAVIGATION, READER_VIEW_SCROLL, SYNC_MEDIA_PLAYBACK, SYNC_ME
 export class SyncMediaSynchronizationStateTracker {
 	readonly #viewModel: IReaderViewModel;
 	readonly #player: SyncMediaPlayer;
+	/** What the present navigation shows, as far as that is known. */
+	#contentRanges: NavigationContentRanges | null = null;
 	/** Null until those of the present navigation are known. */
 	#ranges: TimelineRanges | null = null;
 	#isLookingUpRanges = false;
+	/** Since the ranges were last known. */
+	#hasViewMoved = true;
 	/** Of the look-ups, only the last one counts. */
 	#rangeLookUps = 0;
 	#isResolvingPositions = false;
@@ -93,6 +97,13 @@ export class SyncMediaSynchronizationStateTracker {
 		}
 	}
 
+	/** To be called when the same pages have come to lie elsewhere in the timeline. */
+	refreshRanges(): void {
+		if (this.#contentRanges) {
+			this.#lookUpRanges(this.#contentRanges);
+		}
+	}
+
 	readonly #handleNavigationStart = (event: NavigationStartedEngineEvent) => {
 		if (event.dueToRenderingConfigChanged) {
 			this.markOwnNavigation();
@@ -103,10 +114,14 @@ export class SyncMediaSynchronizationStateTracker {
 		this.#navigations++;
 		this.#seekCountAtNavigation = this.#player.getSeekCount();
 		this.#ranges = null;
+		this.#contentRanges = null;
+		this.#noteMove();
 		this.#startRangeLookUp();
-		this.#viewModel
-			.getNavigationRangeResult()
-			.addNavigationRangeResultListener((contentRanges) => this.#updateRanges(contentRanges));
+		this.#viewModel.getNavigationRangeResult().addNavigationRangeResultListener((contentRanges) => {
+			this.#contentRanges = contentRanges;
+			this.#noteMove();
+			this.#lookUpRanges(contentRanges);
+		});
 	};
 
 	readonly #handlePosition = () => {
@@ -130,18 +145,22 @@ export class SyncMediaSynchronizationStateTracker {
 		this.#announceNews();
 	};
 
-	#startRangeLookUp(): number {
-		this.#generation++;
-		this.#isLookingUpRanges = true;
+	#noteMove(): void {
+		this.#hasViewMoved = true;
 		if (this.#ranges) {
 			this.#lastCause = READER_VIEW_SCROLL;
 		} else if (this.#isNavigationOfReader()) {
 			this.#lastCause = READER_VIEW_NAVIGATION;
 		}
+	}
+
+	#startRangeLookUp(): number {
+		this.#generation++;
+		this.#isLookingUpRanges = true;
 		return ++this.#rangeLookUps;
 	}
 
-	async #updateRanges({ previous, visible, next }: NavigationContentRanges): Promise<void> {
+	async #lookUpRanges({ previous, visible, next }: NavigationContentRanges): Promise<void> {
 		if (this.#destroyed) {
 			return;
 		}
@@ -182,6 +201,7 @@ export class SyncMediaSynchronizationStateTracker {
 			this.#trigger = this.#findTrigger(old === null, isSameView);
 			this.#hasNews = true;
 		}
+		this.#hasViewMoved = false;
 		this.#announceNews();
 	}
 
@@ -195,11 +215,17 @@ export class SyncMediaSynchronizationStateTracker {
 		if (isFirstOfNavigation) {
 			return SYNC_MEDIA_PLAYBACK;
 		}
-		if (!isSameView) {
+		if (isSameView) {
+			// Only a neighbour came late. That is no scroll, but an older trigger may still have to be told.
+			return (this.#hasNews && this.#trigger) || SYNC_MEDIA_PLAYBACK;
+		}
+		if (this.#hasViewMoved) {
 			return READER_VIEW_SCROLL;
 		}
-		// Only a neighbour came late. That is no scroll, but an older trigger may still have to be told.
-		return (this.#hasNews && this.#trigger) || SYNC_MEDIA_PLAYBACK;
+		// Where the reader went, playback can begin only now that its place in the timeline is known.
+		return this.#relativePosition !== VISIBLE && this.#isNavigationOfReader()
+			? READER_VIEW_NAVIGATION
+			: SYNC_MEDIA_PLAYBACK;
 	}
 
 	/** The host went somewhere and chose a sentence there, which may sound already. It must not begin anew. */

@@ -1,4 +1,5 @@
 import { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
@@ -52,8 +53,7 @@ export class InkGroundBehaviour implements IElementBehaviour {
 		const address = source?.isDataUrl ? shownUrl : (source?.src ?? shownUrl);
 		const url = URLUtils.resolve(address, this.#document.getContentUrl());
 		const resources = this.#document.getPublicationResources();
-		const known = knownPictures.get(resources) ?? new Map<string, Promise<boolean>>();
-		knownPictures.set(resources, known);
+		const known = getOrCreate(knownPictures, resources, () => new Map());
 		// What can't be loaded or read, such as a picture of the web, stays as it is.
 		const result = known.get(url.href) ?? lookAt(url, source?.type, resources).catch(() => false);
 		if (url.protocol !== "data:") {

@@ -4,6 +4,7 @@ import {
 	type EventTargetXmlElementNodeData,
 } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { VisibleContentRectType } from "../../../core/readingsystem/viewEnumerations.ts";
+import { isOnSameLine } from "../../../engine/view/isOnSameLine.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { pointAfter, pointBefore } from "./nodeOrder.ts";
 import { walkRange } from "./rangeWalk.ts";
@@ -91,10 +92,7 @@ function isText({ type }: VisibleContentItem): boolean {
 }
 
 function isSameLine(a: DOMRectReadOnly, b: DOMRectReadOnly): boolean {
-	const tolerance = lineTolerance * Math.min(a.height, b.height);
-	const holds = (outer: DOMRectReadOnly, inner: DOMRectReadOnly): boolean =>
-		outer.top - tolerance <= inner.top && outer.bottom + tolerance >= inner.bottom;
-	return holds(a, b) || holds(b, a);
+	return isOnSameLine(a, b, lineTolerance * Math.min(a.height, b.height));
 }
 
 function union(a: DOMRectReadOnly, b: DOMRectReadOnly): DOMRectReadOnly {

@@ -1,6 +1,7 @@
 import { fontsOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { watchWebFonts } from "./watchWebFonts.ts";
@@ -30,21 +31,14 @@ export class FontLoadWaiter implements IDocumentProcessor {
 }
 
 /** Whether the fonts were ready in time. */
-function waitForFonts(ready: Promise<unknown>): Promise<boolean> {
-	return new Promise((resolve) => {
-		const timer = setTimeout(() => resolve(false), fontTimeout);
-		ready
-			.then(
-				() => true,
-				(reason: unknown) => {
-					const type = EpubFormatAdapterErrorType.FONT_LOAD_ERROR;
-					Logger.logError(new EpubFormatAdapterError(type, String(reason)));
-					return false;
-				},
-			)
-			.then((isReady) => {
-				clearTimeout(timer);
-				resolve(isReady);
-			});
+async function waitForFonts(ready: Promise<unknown>): Promise<boolean> {
+	let isReady = false;
+	const waiting = ready.then(() => {
+		isReady = true;
 	});
+	await waitAtMost(fontTimeout, waiting).catch((reason: unknown) => {
+		const type = EpubFormatAdapterErrorType.FONT_LOAD_ERROR;
+		Logger.logError(new EpubFormatAdapterError(type, String(reason)));
+	});
+	return isReady;
 }

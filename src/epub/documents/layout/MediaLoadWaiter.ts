@@ -1,6 +1,7 @@
 import { createHtmlElement, getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { createBlankSvgImageDataUri, waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
+import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 import { viewOf } from "./elementStyles.ts";
@@ -73,19 +74,13 @@ async function waitForVideo(video: HTMLVideoElement): Promise<MeasureSize> {
 	return () => completeSize(video, width, height, size);
 }
 
-function waitForMetadata(video: HTMLVideoElement): Promise<void> {
-	if (video.readyState >= HTMLMediaElement.HAVE_METADATA) {
-		return Promise.resolve();
+async function waitForMetadata(video: HTMLVideoElement): Promise<void> {
+	if (video.readyState < HTMLMediaElement.HAVE_METADATA) {
+		const loading = new Promise((resolve) => {
+			video.addEventListener("loadedmetadata", resolve, { once: true });
+		});
+		await waitAtMost(metadataTimeout, loading);
 	}
-	return new Promise((resolve) => {
-		const settle = () => {
-			clearTimeout(timer);
-			video.removeEventListener("loadedmetadata", settle);
-			resolve();
-		};
-		const timer = setTimeout(settle, metadataTimeout);
-		video.addEventListener("loadedmetadata", settle);
-	});
 }
 
 /** Gives a video without a poster a black one, so that it takes its place before it plays. */

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import {
 	findAllInDocument,
 	getAttribute,
@@ -26,12 +27,7 @@ export class DrawingCounter {
 	constructor(document: Document) {
 		for (const copy of findAllInDocument(document, "use")) {
 			for (const id of findLinkedIds(copy)) {
-				const others = this.#copies.get(id);
-				if (others) {
-					others.push(copy);
-				} else {
-					this.#copies.set(id, [copy]);
-				}
+				getOrCreate(this.#copies, id, () => []).push(copy);
 			}
 		}
 	}

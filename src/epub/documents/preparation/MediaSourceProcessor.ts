@@ -88,7 +88,8 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 				recorder.remove(child);
 			}
 		}
-		const imgSource = this.#createRecord(getAttribute(element, "poster"), null);
+		const poster = tagName === "video" ? getAttribute(element, "poster") : null;
+		const imgSource = this.#createRecord(poster, null);
 		removeAttribute(element, "poster");
 		const usable = sources.filter((source) => source !== null);
 		this.#addEntry({ category, element, tagName, sources: usable, imgSource });

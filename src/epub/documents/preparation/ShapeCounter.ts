@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import {
 	findAll,
 	findAllInDocument,
@@ -53,13 +54,7 @@ export class ShapeCounter {
 	constructor(document: Document, painted: ReadonlyMap<Element, readonly PaintReference[]>) {
 		this.#painted = painted;
 		for (const element of findAllInDocument(document, "[id]")) {
-			const id = getAttribute(element, "id") ?? "";
-			const others = this.#elementsById.get(id);
-			if (others) {
-				others.push(element);
-			} else {
-				this.#elementsById.set(id, [element]);
-			}
+			getOrCreate(this.#elementsById, getAttribute(element, "id") ?? "", () => []).push(element);
 		}
 	}
 
@@ -98,9 +93,7 @@ export class ShapeCounter {
 
 	/** Many can hold something of their own with the same id. */
 	#findDrawings(id: string): ReadonlySet<Element> {
-		const drawings = this.#drawingsById.get(id) ?? new Set(this.getElements(id).map(findDrawing));
-		this.#drawingsById.set(id, drawings);
-		return drawings;
+		return getOrCreate(this.#drawingsById, id, () => new Set(this.getElements(id).map(findDrawing)));
 	}
 
 	#countTarget(id: string, depth: number): number {

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { dropPicture, getFinalPictureUrl, showPostponedDrawing } from "./postponedDrawings.ts";
@@ -33,9 +34,7 @@ export function limitPicturesDownwards(root: Element): Element[] {
 	const parts = new Map<number, Element[]>();
 	for (const picture of pictures) {
 		const place = Math.floor(picture.getBoundingClientRect().top / heightDrawnAtOnce);
-		const part = parts.get(place) ?? [];
-		part.push(picture);
-		parts.set(place, part);
+		getOrCreate(parts, place, () => []).push(picture);
 	}
 	parts.forEach(limitPictures);
 	return pictures;

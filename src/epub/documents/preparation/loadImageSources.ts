@@ -69,8 +69,8 @@ async function loadImageSource(
 	shown: ShownPictures,
 	allowRemote: boolean,
 ): Promise<void> {
-	const { element, imgSource, tagName } = entry;
-	if (!imgSource || tagName === "audio" || tagName === "picture" || !isConnected(element)) {
+	const { element, imgSource } = entry;
+	if (!imgSource || !isConnected(element)) {
 		return;
 	}
 	try {

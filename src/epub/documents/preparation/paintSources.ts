@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import {
 	clearChildren,
 	cloneNode,
@@ -44,9 +45,7 @@ function findRepeated(found: readonly Element[]): Element[] {
 		if (id === null) {
 			return false;
 		}
-		const drawing = findDrawing(source);
-		const ids = idsByDrawing.get(drawing) ?? new Set();
-		idsByDrawing.set(drawing, ids);
+		const ids = getOrCreate(idsByDrawing, findDrawing(source), () => new Set());
 		const isRepeated = ids.has(id);
 		ids.add(id);
 		return isRepeated;

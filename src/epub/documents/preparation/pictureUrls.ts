@@ -1,5 +1,6 @@
 import {
 	getAttribute,
+	getAttributeNS,
 	localNameOf,
 	removeAttribute,
 	setAttribute,
@@ -9,7 +10,10 @@ import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 
 /** What an image, a picture in a drawing or a video shows. Null for nothing. */
 export function getPictureUrl(element: Element): string | null {
-	return getAttribute(element, attributeNameOf(element));
+	const name = attributeNameOf(element);
+	return name === "xlink:href"
+		? getAttributeNS(element, XmlNamespace.XLINK, "href")
+		: getAttribute(element, name);
 }
 
 export function setPictureUrl(element: Element, url: string | null): void {

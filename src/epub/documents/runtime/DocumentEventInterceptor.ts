@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { getAttribute, isElement, parentOf, selectionOf } from "../../../core/dom/documentMembers.ts";
 import {
 	EngineEventTargetNodeUtils,
@@ -200,12 +201,11 @@ export class DocumentEventInterceptor {
 	}
 
 	#recordOf(event: Event): EventRecord {
-		let record = this.#records.get(event);
-		if (!record) {
-			record = { isProcessed: false, isStopped: false, isStoppedImmediately: false };
-			this.#records.set(event, record);
-		}
-		return record;
+		return getOrCreate(this.#records, event, () => ({
+			isProcessed: false,
+			isStopped: false,
+			isStoppedImmediately: false,
+		}));
 	}
 }
 

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { overrideMethod } from "./memberOverride.ts";
 
@@ -92,8 +93,7 @@ export class DocumentListeners {
 			return;
 		}
 		if (target === window) {
-			const listeners = this.#windowListeners.get(type) ?? [];
-			this.#windowListeners.set(type, listeners);
+			const listeners = getOrCreate(this.#windowListeners, type, () => []);
 			if (!listeners.some((entry) => entry.listener === listener && entry.isCapture === isCapture)) {
 				listeners.push({ listener, isCapture, isOnce });
 			}
@@ -146,12 +146,8 @@ export class DocumentListeners {
 	}
 
 	#wrappersOf(target: EventTarget, type: string, isCapture: boolean): Map<Listener, EventListener> {
-		const key = `${type} ${isCapture}`;
-		const byType = this.#wrappers.get(target) ?? new Map<string, Map<Listener, EventListener>>();
-		this.#wrappers.set(target, byType);
-		const wrappers = byType.get(key) ?? new Map<Listener, EventListener>();
-		byType.set(key, wrappers);
-		return wrappers;
+		const byType = getOrCreate(this.#wrappers, target, () => new Map());
+		return getOrCreate(byType, `${type} ${isCapture}`, () => new Map());
 	}
 }
 

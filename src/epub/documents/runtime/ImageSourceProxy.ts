@@ -1,12 +1,7 @@
-import {
-	getAttribute,
-	getAttributeNS,
-	localNameOf,
-	setAttribute,
-	setAttributeNS,
-} from "../../../core/dom/documentMembers.ts";
+import { localNameOf } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
+import { getPictureUrl, setPictureUrl } from "../preparation/pictureUrls.ts";
 import { fetchImageUrl, isDirectUrl } from "./bookResources.ts";
 import type { HostChannel } from "./HostChannel.ts";
 import { overrideMethod, overrideProperty } from "./memberOverride.ts";
@@ -36,7 +31,7 @@ export class ImageSourceProxy {
 
 	/** Gives an element that names a file by itself its picture. */
 	adopt(element: Element): void {
-		const source = readSource(element);
+		const source = getPictureUrl(element);
 		if (source && !this.#uses.has(element)) {
 			this.#setSource(element, source);
 		}
@@ -44,7 +39,7 @@ export class ImageSourceProxy {
 
 	assign(element: Element, source: string): void {
 		if (!this.#setSource(element, source)) {
-			writeSource(element, source);
+			setPictureUrl(element, source);
 		}
 	}
 
@@ -71,7 +66,7 @@ export class ImageSourceProxy {
 		const use = this.#urls.use(source);
 		this.#uses.set(element, use);
 		if (url !== null) {
-			writeSource(element, url);
+			setPictureUrl(element, url);
 		} else {
 			this.#showWhenLoaded(element, use.loading);
 		}
@@ -84,7 +79,7 @@ export class ImageSourceProxy {
 			(url) => {
 				if (isCurrent()) {
 					this.#pending.delete(element);
-					writeSource(element, url);
+					setPictureUrl(element, url);
 				}
 			},
 			(error: unknown) => {
@@ -114,32 +109,5 @@ export class ImageSourceProxy {
 			const [namespace, name] = args;
 			return (isMeant(namespace, name) ? this.#uses.get(image)?.source : undefined) ?? platform(...args);
 		});
-	}
-}
-
-function readSource(element: Element): string | null {
-	switch (localNameOf(element)) {
-		case "img":
-			return getAttribute(element, "src");
-		case "video":
-			return getAttribute(element, "poster");
-		case "image":
-			return getAttributeNS(element, XmlNamespace.XLINK, "href");
-		default:
-			return null;
-	}
-}
-
-function writeSource(element: Element, url: string): void {
-	switch (localNameOf(element)) {
-		case "img":
-			setAttribute(element, "src", url);
-			break;
-		case "video":
-			setAttribute(element, "poster", url);
-			break;
-		case "image":
-			setAttributeNS(element, XmlNamespace.XLINK, "xlink:href", url);
-			break;
 	}
 }

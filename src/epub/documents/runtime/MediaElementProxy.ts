@@ -77,6 +77,16 @@ export class MediaElementProxy {
 				platform();
 			}
 		});
+		window.Audio = new Proxy(window.Audio, {
+			construct(platform, [source], newTarget) {
+				// With the source the platform would look for it at once, and tell that it found nothing.
+				const audio: HTMLAudioElement = Reflect.construct(platform, [], newTarget);
+				if (source !== undefined) {
+					audio.src = source;
+				}
+				return audio;
+			},
+		});
 	}
 
 	/** Begins to tell of the elements. */

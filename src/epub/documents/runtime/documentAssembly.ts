@@ -50,7 +50,7 @@ export function assignSources(images: ImageSourceProxy, media: MediaElementProxy
 		setAttribute(element, "playsinline", "true");
 		media.adopt(element);
 	}
-	for (const element of findAllInDocument(document, "[data-lumestra-image-src]")) {
+	for (const element of findAllInDocument(document, "img, image, video")) {
 		try {
 			const source = readImageSource((name) => getAttribute(element, name));
 			if (source) {

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { IEpubReaderPublicationOptions } from "../../contracts.ts";
@@ -32,8 +33,7 @@ async function createChildIframeEntry(
 	child: IProcessedDocument,
 	options: IEpubReaderPublicationOptions,
 ): Promise<ChildIframeEntry> {
-	const finishing = finished.get(child) ?? finish(child, options);
-	finished.set(child, finishing);
+	const finishing = getOrCreate(finished, child, () => finish(child, options));
 	const [, scripts] = await Promise.all([finishing, child.fetchScripts()]);
 	return {
 		baseUrl: URLUtils.getOriginAndPath(child.getContentUrl()),

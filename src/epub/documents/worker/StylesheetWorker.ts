@@ -2,6 +2,7 @@ import type {
 	IPostMessageHandler,
 	PostMessageChannel,
 } from "../../../containers/messaging/PostMessageChannel.ts";
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import {
 	CssWorkerMessageType,
@@ -65,11 +66,10 @@ export class StylesheetWorker implements IPostMessageHandler {
 
 	#open(message: OpenChannelMessage, channel: PostMessageChannel): void {
 		const { blobUrlSupported, channelId, resourceProviderChannelId: resourceChannelId } = message;
-		let publication = this.#publications.get(resourceChannelId);
-		if (!publication) {
-			publication = { loader: new PublicationFiles(channel, resourceChannelId), numberOfDocuments: 0 };
-			this.#publications.set(resourceChannelId, publication);
-		}
+		const publication = getOrCreate(this.#publications, resourceChannelId, () => ({
+			loader: new PublicationFiles(channel, resourceChannelId),
+			numberOfDocuments: 0,
+		}));
 		publication.numberOfDocuments++;
 		const resources = new DocumentResources(publication.loader, channel, channelId);
 		this.#documents.set(channelId, { job: new DocumentJob(resources, blobUrlSupported), resourceChannelId });

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import {
 	childNodesOf,
 	findAllInDocument,
@@ -107,12 +108,7 @@ export class DisplayStyles {
 
 	#fetchRules(href: string, baseUrl: URL): Promise<DisplayRule[]> {
 		const key = URLUtils.resolveOrNull(href, baseUrl)?.href ?? "";
-		let rules = this.#rules.get(key);
-		if (!rules) {
-			rules = this.#loadRules(href, baseUrl, new Set());
-			this.#rules.set(key, rules);
-		}
-		return rules;
+		return getOrCreate(this.#rules, key, () => this.#loadRules(href, baseUrl, new Set()));
 	}
 
 	/**

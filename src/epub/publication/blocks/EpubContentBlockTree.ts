@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import type {
@@ -55,25 +56,12 @@ export class EpubContentBlockTree implements IContentBlockTree {
 	}
 
 	fetchTextLayout(): Promise<EpubTextLayout> {
-		let layout = textLayouts.get(this.#sourceDocument);
-		if (!layout) {
-			layout = this.#createTextLayout();
-			textLayouts.set(this.#sourceDocument, layout);
-		}
-		return layout;
+		return getOrCreate(textLayouts, this.#sourceDocument, () => this.#createTextLayout());
 	}
 
 	getContentBlockById(id: number): EpubContentBlock | null {
 		const header = this.#headers[id];
-		if (!header) {
-			return null;
-		}
-		let block = this.#blocks.get(id);
-		if (!block) {
-			block = new EpubContentBlock(this, header);
-			this.#blocks.set(id, block);
-		}
-		return block;
+		return header ? getOrCreate(this.#blocks, id, () => new EpubContentBlock(this, header)) : null;
 	}
 
 	getContentBlocks(): readonly EpubContentBlock[] {

@@ -166,7 +166,7 @@ export class EpubCfiUnresolvedContentLocation implements IUnresolvedContentLocat
 	}
 }
 
-export function wrapResolvedLocation(location: EpubContentLocation): EpubCfiUnresolvedContentLocation {
+function wrapResolvedLocation(location: EpubContentLocation): EpubCfiUnresolvedContentLocation {
 	return new EpubCfiUnresolvedContentLocation(
 		location.getLocator(),
 		location.getReaderDocuments(),

@@ -4,6 +4,7 @@ import type {
 	IEpubMediaOverlayRoot,
 	IEpubMediaOverlaySeq,
 } from "../../../containers/epub/mediaOverlayDocument.ts";
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { SyncMediaObjectRefType } from "../../../core/readingsystem/syncMediaEnumerations.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
@@ -133,15 +134,6 @@ export class MediaOverlaySegmentCollector {
 		}
 		return index;
 	}
-}
-
-function getOrCreate<Key, Value>(map: Map<Key, Value>, key: Key, create: () => Value): Value {
-	let value = map.get(key);
-	if (value === undefined) {
-		value = create();
-		map.set(key, value);
-	}
-	return value;
 }
 
 function logInvalid(message: string): void {

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { isHtmlElement } from "../../../core/dom/documentMembers.ts";
 import { longWorkMs } from "../../../core/tasks/restAfterLongWork.ts";
 import { releaseMeasuringRange } from "./dom/measuringRange.ts";
@@ -88,8 +89,7 @@ export class ReflowEngine {
 
 	/** Null when there is more now, so that the page has to be read again. */
 	#readNext(document: IReflowDocument): ReflowRunState | null {
-		const page = this.#openPages.get(document) ?? { state: null, stretches: 1 };
-		this.#openPages.set(document, page);
+		const page = getOrCreate(this.#openPages, document, () => ({ state: null, stretches: 1 }));
 		if (!page.state) {
 			const state = this.#readPage(document);
 			page.state = !state.isDone() && document.layOutMore(page.stretches) ? null : state;

@@ -34,12 +34,9 @@ export class ReflowEngineProvider {
 	}
 }
 
-function createEngine(plugins: OptionsPatch<ReflowPluginOptions> | null | undefined): ReflowEngine {
-	return createReflowEngine(mergeOptions(plugins, defaultReflowPluginOptions));
-}
-
 /** The order matters where the first plugin that answers decides. */
-export function createReflowEngine(options: ReflowPluginOptions): ReflowEngine {
+function createEngine(given: OptionsPatch<ReflowPluginOptions> | null | undefined): ReflowEngine {
+	const options = mergeOptions(given, defaultReflowPluginOptions);
 	const plugins: (IReflowPlugin | null)[] = [
 		new UnforcedContainerBreakPlugin(),
 		options.customForcedPageBreak && new CustomForcedPageBreakPlugin(options.customForcedPageBreak),

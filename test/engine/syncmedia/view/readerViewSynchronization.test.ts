@@ -12,13 +12,13 @@ const visibility = { visibilityState: "visible" };
 /** Pages of ten seconds, in four segments each. Every look-up is answered a timer later. */
 async function bindPlayer(
 	options: Partial<IManagedReaderViewSynchronizationOptions> = {},
-	{ narratedPages = 8, segmentsPerPage = 4 } = {},
+	{ narratedPages = 8, segmentsPerPage = 4, hasKnownLength = true } = {},
 ) {
 	const engine = new ReadingSystemEngine();
 	vi.stubGlobal("document", visibility);
 	const renderer = new FakeSyncMediaRenderer({ reportsPosition: true });
 	const publication = new FakeReaderPublication([8], { engine });
-	const segmentMs = 10000 / segmentsPerPage;
+	const segmentMs = hasKnownLength ? 10000 / segmentsPerPage : 0;
 	const timeline = new FakeSyncMediaTimeline(publication, {
 		beforeLookUp: () => new Promise((resolve) => setTimeout(resolve)),
 		narratedPages,
@@ -51,7 +51,7 @@ async function bindPlayer(
 				if (renderer.playing) {
 					const position = player.getTimelinePosition();
 					const offsetMs = position.getOffsetWithinSegmentMs() + 100;
-					if (offsetMs < segmentMs) {
+					if (offsetMs < (position.getSegment()?.getApproximateDurationMs() ?? 0)) {
 						renderer.callbacks.onPlaybackPositionUpdated(position.getSegmentIndex(), offsetMs);
 					} else {
 						renderer.finish();
@@ -253,6 +253,30 @@ it.each(["WAIT_OUTSIDE_ADJACENT", "WAIT_OUTSIDE_VISIBLE"] as const)(
 		expect([view.page, getSeconds()]).toEqual([3, 1]);
 	},
 );
+
+it.each([
+	["the start", 0],
+	["where the reader went", 3],
+])("reads a chapter whose length only its sound knows from %s", async (_, page) => {
+	const { getSeconds, play, renderer, takeNews, view } = await bindPlayer(
+		{},
+		{ segmentsPerPage: 1 / 8, hasKnownLength: false },
+	);
+	if (page > 0) {
+		view.turnTo(page);
+	}
+	await takeNews();
+	renderer.callbacks.onRuntimeWaiting();
+	await play(9);
+	expect(view.page).toBe(page);
+	renderer.callbacks.onSegmentDurationChanged(0, 80000);
+	renderer.callbacks.onRuntimeReady();
+	await takeNews();
+	await play(1);
+	expect([view.page, getSeconds()]).toEqual([page, page * 10 + 1]);
+	await play(9.5);
+	expect([view.page, getSeconds()]).toEqual([page + 1, page * 10 + 10.5]);
+});
 
 it("holds the player as its behaviour says", async () => {
 	const { play, player, takeNews } = await bindPlayer({ enabled: false });

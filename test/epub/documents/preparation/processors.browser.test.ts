@@ -217,6 +217,10 @@ describe("media sources", () => {
 		);
 	});
 
+	it("hold no poster for a sound, which would never show it", async () => {
+		expect((await entriesOf('<audio poster="p.png">x</audio>')).markup).toBe("<audio>x</audio>");
+	});
+
 	it.each([
 		[`<img src="${png}"/>`, { isDataUrl: true, remote: false, src: png, type: "image/png" }, ""],
 		['<img src="data:text/plain,x"/>', undefined, ""],

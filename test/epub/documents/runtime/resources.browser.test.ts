@@ -93,15 +93,18 @@ it.skipIf(server.browser === "webkit")("plays the book's sounds, and tells how t
 			made.play().then(() => tell("made"), (error) => tell(String(error)));
 			const paused = new Audio("other.wav");
 			paused.play().then(() => tell("paused", paused.paused));
-			paused.pause(); }`,
+			paused.pause();
+			const silent = new Audio("other.wav");
+			silent.oncanplay = silent.onerror = ({ type }) => tell(type); }`,
 		],
 	});
 	await click(frame);
 	const types = () => frame.ofType("MEDIA_ELEMENT_EVENT").map(({ engineEventType }) => engineEventType);
 	await until(() => expect(types().at(-1)).toBe("mediaElementOutsideVisiblePages"));
 	expect(frame.told[0]).toEqual(["sound.wav", "sound.wav"]);
-	const told = [["playing", "sound.wav", 0.25], ["made"], ["paused", true]];
+	const told = [["playing", "sound.wav", 0.25], ["made"], ["paused", true], ["canplay"]];
 	await until(() => expect(frame.told).toEqual(expect.arrayContaining(told)));
+	expect(frame.told).not.toContainEqual(["error"]);
 	expect([...new Set(types())]).toEqual(
 		expect.arrayContaining(["mediaElementInsideVisiblePages", "mediaElementReady", "mediaElementPlay"]),
 	);
