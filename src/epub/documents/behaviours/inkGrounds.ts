@@ -14,11 +14,13 @@ import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import type { BackgroundWork, StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IPaletteOptions } from "../../../engine/view/readerViewOptions.ts";
 import { parseCssColor } from "../css/CssColor.ts";
-import { computedStyleOf, setImportant } from "../layout/elementStyles.ts";
+import { computedStyleOf, readPixels, type StyleValues, setImportant } from "../layout/elementStyles.ts";
 import { loadImage } from "./looseInk.ts";
 
 /** Lies over what a book has behind its text: light paper, for the most part, on which nobody could read light letters. */
 const veil = "rgba(0, 0, 0, 0.85)";
+/** Pixels of the screen in one of the page, on most phones. */
+const sharpness = 3;
 
 /** Tells of the picture behind a URL whether its lines need a ground. Backgrounds have no element. */
 export type LookForInk = (url: string, picture: Element | null) => Promise<boolean>;
@@ -48,12 +50,21 @@ export async function giveInkGrounds(
 			setImportant(findBox(picture), { "background-color": ground });
 		}
 	}
-	for (const { element, url, isBehindText } of backgrounds) {
-		if (!isBehindText && (await lookForInk(url, null))) {
-			const { naturalWidth, naturalHeight } = await loadImage(url);
-			const blank = createBlankSvgImageDataUri(naturalWidth, naturalHeight, ground);
-			// Of the picture's size, it lies behind it wherever the book puts and repeats it.
-			setImportant(element, { "background-image": `url("${url}"), url("${blank}")` });
+	for (const { element, url, isBehindText, room } of backgrounds) {
+		if (!isBehindText && room !== 0 && (await lookForInk(url, null))) {
+			const picture = await loadImage(url);
+			if (room === null) {
+				const blank = createBlankSvgImageDataUri(picture.naturalWidth, picture.naturalHeight, ground);
+				// Of the picture's size, it lies behind it wherever the book puts and repeats it.
+				setImportant(element, { "background-image": `url("${url}"), url("${blank}")` });
+			} else if (picture.naturalWidth <= room) {
+				setImportant(element, drawShape(picture, ground));
+			}
+		}
+	}
+	for (const { element, url } of await work.run(findMarkers(root))) {
+		if (await lookForInk(url, null)) {
+			setImportant(element, { "list-style-image": "none", "list-style-type": "disc" });
 		}
 	}
 }
@@ -73,26 +84,66 @@ function findBox(picture: Element): HTMLElement {
 	return box as HTMLElement;
 }
 
-interface Background {
+interface Picture {
 	element: HTMLElement;
 	url: string;
-	isBehindText: boolean;
 }
 
-/** Icons beside a text are none: they keep their colours, and a ground behind them would make the text unreadable. */
+interface Background extends Picture {
+	isBehindText: boolean;
+	/** Beside the text, for a bullet or an icon. Null where there is no text. */
+	room: number | null;
+}
+
 function* findBackgrounds(root: Element): StepwiseWork<Background[]> {
 	const found: Background[] = [];
 	for (const element of [root, ...findAll(root, "*")]) {
-		const { backgroundImage, backgroundRepeat, backgroundSize } = computedStyleOf(element);
-		const [, url] = /^url\("([^"]+)"\)$/.exec(backgroundImage) ?? [];
+		const style = computedStyleOf(element);
+		const url = readStyleUrl(style.backgroundImage);
 		if (url && isHtmlElement(element)) {
 			const hasText = isNonBlankText(textContentOf(element));
-			const isBehindText = hasText && (backgroundRepeat === "repeat" || /cover|100%/.test(backgroundSize));
-			if (isBehindText || !hasText) {
-				found.push({ element, url, isBehindText });
-			}
+			const isPaper = style.backgroundRepeat === "repeat" || /cover|100%/.test(style.backgroundSize);
+			const room = Math.max(0, readPixels(style.paddingLeft) - readPixels(style.backgroundPositionX));
+			found.push({ element, url, isBehindText: hasText && isPaper, room: hasText ? room : null });
 		}
 		yield;
 	}
 	return found;
+}
+
+function* findMarkers(root: Element): StepwiseWork<Picture[]> {
+	const found: Picture[] = [];
+	for (const element of findAll(root, "li")) {
+		const url = readStyleUrl(computedStyleOf(element).listStyleImage);
+		if (url && isHtmlElement(element)) {
+			found.push({ element, url });
+		}
+		yield;
+	}
+	return found;
+}
+
+/** The styles of a background in one colour. On a ground, a dot would look like four corners. */
+function drawShape(picture: HTMLImageElement, colour: string): StyleValues {
+	const { naturalWidth: width, naturalHeight: height } = picture;
+	const canvas = Object.assign(document.createElement("canvas"), {
+		width: width * sharpness,
+		height: height * sharpness,
+	});
+	const context = canvas.getContext("2d");
+	if (!context) {
+		return {};
+	}
+	context.fillStyle = colour;
+	context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+	context.globalCompositeOperation = "source-in";
+	context.fillRect(0, 0, canvas.width, canvas.height);
+	return {
+		"background-image": `url("${canvas.toDataURL()}")`,
+		"background-size": `${width}px ${height}px`,
+	};
+}
+
+function readStyleUrl(value: string): string | undefined {
+	return /^url\("([^"]+)"\)$/.exec(value)?.[1];
 }

@@ -1,6 +1,6 @@
 import {
 	boxOf,
-	childElementCountOf,
+	childElementsOf,
 	clientHeightOf,
 	clientWidthOf,
 	findAll,
@@ -16,11 +16,15 @@ import {
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 import { measureRoom } from "./scaledBlocks.ts";
+import { watchLabels } from "./watchLabels.ts";
+import { breakLongNames, releaseColumns } from "./wideTables.ts";
 
 const tolerance = 1;
 /** Shifts below this are rounding. */
 const smallestShift = 0.5;
 const noticeableScale = 0.99;
+/** Of its former width. Such a table needs a smaller scale, which is worth the broken lines. */
+const muchNarrower = 0.8;
 /** Of the size of plain text. Below that it is hard to read, so long words and lines are broken instead. */
 const smallestFontSize = 0.7;
 /** In letters' heights. Names that are broken into shorter ones can't be read, and make rows as high as the page. */
@@ -201,6 +205,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 
 	/** Answers whether all inside fits with it. */
 	*#fix(element: HTMLElement, tries: number): Rounds<boolean> {
+		if (yield* this.#shrinkTitle(element)) {
+			return true;
+		}
 		yield;
 		const restoreWords = tryImportant(element, brokenWords);
 		yield;
@@ -215,10 +222,15 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			this.#vainTries.set(element, tries + 1);
 			return false;
 		}
-		if (style.display === "table" && (yield* this.#breakLongNames(element))) {
+		const isTable = style.display === "table";
+		// With the whole table, its text would become too small to read.
+		const isUnreadable = isTable && boxOf(element).width * smallestFontSize >= this.#viewportWidth;
+		const areNamesBroken =
+			isUnreadable && (yield* breakLongNames(element, shortestLine * this.#plainFontSize));
+		if (areNamesBroken && !this.#overflows(boxOf(element))) {
 			return false;
 		}
-		const rect = boxOf(element);
+		let rect = boxOf(element);
 		const isPlaced = style.position === "absolute" || style.position === "fixed";
 		const sticksOut = [style.marginLeft, style.marginRight, style.left].some(
 			(value) => readPixels(value) < 0,
@@ -227,45 +239,56 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return true;
 		}
 		if (!isPlaced) {
+			const haveLabelsMoved = watchLabels(element);
 			yield;
+			const restoreColumns = isTable ? releaseColumns(element) : null;
 			const restoreSize = tryImportant(element, { width: "auto", "min-width": "0", height: "auto" });
 			yield;
 			// Its labels are placed, and without a size of its own it would be gone.
-			const isDrawing = clientHeightOf(element) === 0 && style.backgroundImage !== "none";
-			if (!isDrawing && !this.#overflows(boxOf(element))) {
+			const isDrawing =
+				(clientHeightOf(element) === 0 && style.backgroundImage !== "none") || haveLabelsMoved();
+			const newRect = boxOf(element);
+			if (!isDrawing && !this.#overflows(newRect)) {
 				return false;
 			}
-			yield;
-			restoreSize();
-			if (isDrawing) {
-				setImportant(element, { "break-inside": "avoid" });
+			if (isTable && newRect.width < rect.width * muchNarrower) {
+				rect = newRect;
+			} else {
+				yield;
+				restoreSize();
+				restoreColumns?.();
+				if (isDrawing) {
+					setImportant(element, { "break-inside": "avoid" });
+				}
+				yield;
 			}
-			yield;
 		}
 		const bounds = isPlaced || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
 		return yield* this.#fit(element, rect, bounds);
 	}
 
-	/** They keep columns wide, and with the whole table the text would become too small to read. */
-	*#breakLongNames(table: HTMLElement): Rounds<boolean> {
-		const isReadable = boxOf(table).width * smallestFontSize < this.#viewportWidth;
-		const names = isReadable ? [] : findAll(table, "a, a *, code, code *").filter(isLongName);
-		if (names.length === 0) {
+	/** The words of a title stay whole, as long as it is no smaller than plain text. */
+	*#shrinkTitle(element: HTMLElement): Rounds<boolean> {
+		if (computedStyleOf(element).display !== "inline") {
+			return false;
+		}
+		const title = findInnermost(element);
+		const { left, width } = boxOf(title);
+		const scale = (this.#bounds.right - left) / width;
+		// Some systems round the width of each letter.
+		const newSize = Math.floor(readPixels(computedStyleOf(title).fontSize) * scale);
+		if (!(newSize >= this.#plainFontSize)) {
 			return false;
 		}
 		yield;
-		const restores = names.map((name) =>
-			// Unlike `overflow-wrap`, it counts when columns get their widths.
-			tryImportant(name as HTMLElement, { "word-break": "break-word" }),
-		);
+		const restore = tryImportant(title, { "font-size": `${newSize}px` });
 		yield;
-		if (names.every((name) => boxOf(name).width >= shortestLine * this.#plainFontSize)) {
-			return !this.#overflows(boxOf(table));
+		if (!this.#overflows(boxOf(element))) {
+			this.#isMitigated = true;
+			return true;
 		}
 		yield;
-		for (const restore of restores) {
-			restore();
-		}
+		restore();
 		yield;
 		return false;
 	}
@@ -314,9 +337,13 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	}
 }
 
-/** Of web addresses, and of things in code. */
-function isLongName(element: Element): boolean {
-	return childElementCountOf(element) === 0 && /\S{25}/.test(textContentOf(element) ?? "");
+/** Word processors set the size of letters on the last of several elements inside each other. */
+function findInnermost(element: HTMLElement): HTMLElement {
+	let innermost = element;
+	for (let child: Element | undefined = element; isHtmlElement(child); child = childElementsOf(child)[0]) {
+		innermost = child;
+	}
+	return innermost;
 }
 
 /** In lines that may end anywhere: those of a listing stay whole. */

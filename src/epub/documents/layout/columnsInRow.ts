@@ -104,7 +104,7 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 }
 
 /** Those of a listing, which would fill pages of their own. */
-function holdsLineNumbers(cell: HTMLElement): boolean {
+export function holdsLineNumbers(cell: Element): boolean {
 	const next = nextElementSiblingOf(cell);
 	return (
 		next !== null && findAll(next, "pre").length > 0 && /^\s*1\s+2\s[\d\s]*$/.test(textContentOf(cell) ?? "")
@@ -115,7 +115,11 @@ function holdsLineNumbers(cell: HTMLElement): boolean {
 export function findStackedStyles(row: HTMLElement): (readonly [HTMLElement, StyleValues])[] {
 	// Pictures keep their sizes.
 	const texts = Array.from(childElementsOf(row)).filter(isHtmlElement).filter(lengthOfText);
-	return [[row, { display: "block" }], ...texts.map((text) => [text, { width: "auto" }] as const)];
+	return [
+		[row, { display: "block" }],
+		// Some are blocks only in their row: outside it, their texts would run together.
+		...texts.map((text) => [text, { display: computedStyleOf(text).display, width: "auto" }] as const),
+	];
 }
 
 /** What follows a float may have a margin as wide, and doesn't need it any more. */

@@ -8,6 +8,7 @@ import { fixNegativeMargins } from "./fixNegativeMargins.ts";
 import { HorizontalOverflowFixer } from "./HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
+import { spreadHeadings } from "./spreadHeadings.ts";
 
 /** Every document that runs scripts holds a copy of this file, and does without what few books need. */
 export interface RareFixers {
@@ -67,6 +68,7 @@ export function* fitIntoWidth(
 			cut?.isDeferred,
 		);
 	}
+	elements.forEach(spreadHeadings);
 	if (cut) {
 		elements.forEach(cut.finishElement);
 	}

@@ -12,6 +12,7 @@ import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { holdsLineNumbers } from "../../documents/layout/columnsInRow.ts";
 import { ContentDocumentTransformer } from "../../documents/preparation/ContentDocumentTransformer.ts";
 import { ElementPairCounter } from "../../documents/preparation/ElementPairCounter.ts";
 import {
@@ -71,6 +72,10 @@ export class DisplayStyles {
 			return found;
 		};
 		const undisplayed = await findHiddenBy("display");
+		// High listings are shown without them, and nobody wants to hear them.
+		for (const cell of findAllInDocument(document, "td").filter(holdsLineNumbers)) {
+			undisplayed.add(cell);
+		}
 		const invisible = await findHiddenBy("visibility");
 		// Those that are added have their turn, too.
 		for (const element of invisible) {

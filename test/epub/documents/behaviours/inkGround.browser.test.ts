@@ -52,7 +52,9 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		<svg id="cover" xmlns="http://www.w3.org/2000/svg" width="40" height="30"><image href="${formula}" width="40" height="30"/></svg>
 		<hr id="ornament" style="background-image: url('${formula}')"/>
 		<p id="text" style="background-image: url('${formula}')">Light text</p>
-		<p id="icon" style="background: url('${formula}') no-repeat">Note</p>`;
+		<p id="icon" style="background: url('${formula}') no-repeat">Note</p>
+		<ul><li id="marker" style="list-style-image: url('${formula}')">Item</li>
+		<li id="bullet" style="background: url('${formula}') no-repeat; padding-left: 400px">Item</li></ul>`;
 	const palette = {
 		accent: "#00f",
 		backgroundDark: "#222",
@@ -71,7 +73,8 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		return element ? getComputedStyle(element) : null;
 	};
 	const countGrounds = (id: string) => styleOf(id)?.backgroundImage.split("url(").length;
-	await vi.waitUntil(() => countGrounds("ornament") === 3, 15_000);
+	await vi.waitUntil(() => styleOf("marker")?.listStyleImage === "none", 15_000);
+	expect(countGrounds("ornament")).toBe(3);
 	expect(["ink", "light", "cover"].map((id) => styleOf(id)?.backgroundColor)).toEqual([
 		"rgb(221, 221, 221)",
 		"rgba(0, 0, 0, 0)",
@@ -83,5 +86,6 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		"linear-gradient",
 		"url",
 	]);
+	expect(styleOf("bullet")?.backgroundImage).toContain("image/png");
 	expect(load.mock.calls.filter(([url]) => url === outside)).toEqual([]);
 });

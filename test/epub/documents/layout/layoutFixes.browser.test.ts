@@ -15,6 +15,7 @@ import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/Margi
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
+import { spreadHeadings } from "../../../../src/epub/documents/layout/spreadHeadings.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { WideRowFixer } from "../../../../src/epub/documents/layout/WideRowFixer.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
@@ -34,6 +35,12 @@ describe("what sticks out of a page", () => {
 			"",
 			false,
 		],
+		[
+			"a word of a title",
+			`<p><b id="x"><span style="font-size: 40px">${"a".repeat(18)}</span></b></p>`,
+			"",
+			true,
+		],
 		["a web address", `<p id="x">https://${"a".repeat(28)}</p>`, "", false],
 		["one in a table", `<table id="x"><tr><td>a<td><a>https://${"a".repeat(52)}</a></table>`, "", false],
 		["one in a listing", `<pre id="x">a\nhttps://${"a".repeat(28)}</pre>`, "", true],
@@ -47,12 +54,30 @@ describe("what sticks out of a page", () => {
 		["a word behind a wide indent", '<p id="x" style="text-indent: 280px">words</p>', "", false],
 		["a box in the middle", '<div id="x" style="width: 450px; margin: auto">a</div>', "", false],
 		["a box of a fixed width", '<div id="x" style="width: 450px">a</div>', "", false],
+		[
+			"a table with cells of a fixed width",
+			'<table id="x" width="450"><tr><td width="150">a<td width="300">a</table>',
+			"",
+			false,
+		],
 		["a box made for wide screens", '<div id="x" style="min-width: 450px">a</div>', "", false],
 		[
 			"a drawing behind placed labels",
 			'<div id="x" style="width: 600px; height: 90px; background: linear-gradient(red, red)"></div>',
 			"scale(0.5)",
 			true,
+		],
+		[
+			"a picture below placed labels",
+			`<div id="x" style="position: relative; width: 600px"><img src="${picture(600, 90)}" style="width: 100%"/><i style="position: absolute; left: 200px; top: 9px">a</i></div>`,
+			"scale(0.5)",
+			true,
+		],
+		[
+			"one whose labels move with it",
+			`<div id="x" style="position: relative; width: 600px"><img src="${picture(600, 90)}" style="width: 100%"/><i style="position: absolute; left: 30%; top: 9px">a</i></div>`,
+			"",
+			false,
 		],
 		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(10)}</pre>`, "", true],
 		[
@@ -135,10 +160,10 @@ describe("what sticks out of a page", () => {
 	it.each(["display: flex", "display: grid; grid-template-columns: 1fr 1fr 1fr"])(
 		"comes one below the other instead of on each other: %s",
 		async (style) => {
-			const items = `<p>${"a".repeat(12)}</p>`.repeat(3);
+			const items = `<i>${"a".repeat(12)}</i>`.repeat(3);
 			const page = await showPage(`<div style="${style}">${items}</div>`);
 			finishWork(runInRounds([page.documentElement], [new WideRowFixer()]));
-			const boxes = Array.from(page.querySelectorAll("p"), (item) => item.getBoundingClientRect());
+			const boxes = Array.from(page.querySelectorAll("i"), (item) => item.getBoundingClientRect());
 			expect(boxes.map(({ left, width }) => [left, width])).toEqual(Array(3).fill([0, 300]));
 			expect(boxes[2]?.top).toBeGreaterThanOrEqual(boxes[1]?.bottom ?? Number.NaN);
 		},
@@ -357,6 +382,19 @@ it("lines of code are not stretched where a book justifies its text", async () =
 		(listing) => getComputedStyle(listing).textAlign,
 	);
 	expect(alignments).toEqual(["start", "-webkit-center"]);
+});
+
+it("lines of a heading don't overlap where the book made them for smaller text", async () => {
+	const page = await showPage(
+		`<style>body { font-size: 16px; line-height: 1.25em } h1 { font-size: 40px }</style>
+		<h1>One line</h1><h1>One line<br>and another</h1><h3>One line<br>and another</h3>`,
+	);
+	spreadHeadings(page.documentElement);
+	const heights = Array.from(
+		page.querySelectorAll("h1, h3"),
+		(heading) => getComputedStyle(heading).lineHeight,
+	);
+	expect(heights).toEqual(["20px", "44px", "20px"]);
 });
 
 it("pictures that fill a page come one to a page, unless a text stands between them", async () => {

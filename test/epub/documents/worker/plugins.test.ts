@@ -335,6 +335,19 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a:link{color:navy}p{border:1px solid white;color:inherit}",
 			"a:link {color: rgb(0, 0, 255)} p {border: 1px solid rgb(238, 238, 238);color: inherit}",
 		],
+		[
+			"customPalette",
+			palette,
+			"p{color:#999}q{color:#999;background:#333}b a{color:#fff}",
+			"p {color: rgb(221, 221, 221)} q {color: rgb(238, 238, 238);background: rgb(34, 34, 34)} " +
+				"b a {color: rgb(238, 238, 238)}",
+		],
+		[
+			"customPalette",
+			palette,
+			".a{background:#333}.a p{color:#999}",
+			".a {background: rgb(34, 34, 34)} .a p {color: rgb(238, 238, 238)}",
+		],
 	])("%s %j: %s", async (name, options, css, expected) => {
 		expect((await run(name, options as never, css)).css).toBe(expected);
 	});

@@ -87,6 +87,7 @@ describe("the blocks of a document", () => {
 			"[HIDDEN a] b",
 		],
 		["<p hidden=''><img alt='a'/></p><img alt='b'/>c", "[HIDDEN ] c"],
+		["<table><tr><td><pre>1 2 3</pre></td><td><pre>a</pre></td></tr></table>", "[HIDDEN 1 2 3] a"],
 		["<p class='x'>a</p><p class='x y'>b</p><p class='x' id='z'>c</p><p class='w'>d</p>", "[HIDDEN a] b c d"],
 		[
 			"<p class='v'>a</p><p class='v' style='display: block'>b</p><p class='u'>c</p>",

@@ -202,6 +202,13 @@ describe("a page end", () => {
 		expect(await readFirstPage(60)).toMatch(/511$/);
 	});
 
+	it("parts a listing rather than leave most of the page empty, however many elements it has", async () => {
+		const code = repeat(25, (line) => `<b>line</b>${line}\n`);
+		const html = `${lines(12)}<pre><code><span>${code}</span></code></pre>${lines(9)}`;
+		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
+		expect(texts[0]).toMatch(/line\d+$/);
+	});
+
 	it("stands between floats where the page has no room for them side by side", async () => {
 		const box = `<div style="float: left; width: 60%; border: 1px solid">${lines(10, "", 500)}</div>`;
 		const texts = textsOf(cutPages(await openPageFrame(lines(15) + box.repeat(3), ownStyles)));

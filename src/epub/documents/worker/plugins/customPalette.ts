@@ -2,7 +2,9 @@ import type { IPaletteOptions } from "../../../../engine/view/readerViewOptions.
 import { type CssColor, readCssColor } from "../../css/CssColor.ts";
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { CustomPropertyCopies } from "../CustomPropertyCopies.ts";
+import type { CssDeclarationBlock } from "../cssRules.ts";
 import { editComponents, parseWords, splitList } from "../cssValues.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 
 const backgroundProperty = /^background(?:-color|-image)?$/;
@@ -12,6 +14,12 @@ const modernColor = /^(?:(?:ok)?l(?:ab|ch)|hwb|color|color-mix|light-dark|contra
 const systemTextColor =
 	/^(?:active|button|canvas|(?:inactive)?caption|field|gray|info|link|menu|visited|window)text$/i;
 const systemGroundColor = /^(?:buttonface|canvas|field|infobackground|menu|window)$/i;
+/** Of 255. What is lighter counts as light. */
+const middle = 127.5;
+/** On paper, books print captions and notes in greys up to this one. */
+const lightestInk = 190;
+/** Nobody prints lighter links than these on paper. */
+const lightestLink = 230;
 const link = /^a\b|:(?:link|visited|any-link)\b/i;
 
 /** The palette's colours for light and for dark parts of the book. */
@@ -27,13 +35,19 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 		return;
 	}
 	const { background, foreground, accent } = colors;
-	const copiesFor = (purpose: string, shades: Shades, unreadable: CssColor) =>
-		new CustomPropertyCopies(styles, purpose, (value) => recolor(value, shades, unreadable));
-	const grounds = copiesFor("ground", background, background.light);
-	const texts = copiesFor("text", foreground, foreground.dark);
-	const links = copiesFor("link", { light: accent, dark: accent }, accent);
+	const copiesFor = (purpose: string, shades: Shades, unreadable: CssColor, limit: number) =>
+		new CustomPropertyCopies(styles, purpose, (value) => recolor(value, shades, unreadable, limit));
+	const grounds = copiesFor("ground", background, background.light, middle);
+	const texts = copiesFor("text", foreground, foreground.dark, lightestInk);
+	const textsOnDark = copiesFor("text-on-dark", foreground, foreground.dark, middle);
+	const links = copiesFor("link", { light: foreground.light, dark: accent }, accent, lightestLink);
+	const darkBoxes = findDarkBoxes(styles);
+	const isPageDark = darkBoxes.has("body") || darkBoxes.has("html");
 	styles.forEachBlock((block) => {
-		const isLink = "selector" in block && splitList(String(block.selector)).every(isLinkSelector);
+		const selectors = readSelectors(block);
+		const isLink = selectors.length > 0 && selectors.every(isLinkSelector);
+		const isInDarkBox = selectors.some((selector) => darkBoxes.has(selector.split(/[\s>]/, 1)[0] ?? ""));
+		const isOnPaper = !isPageDark && !isInDarkBox && !hasDarkGround(block);
 		for (const declaration of block.declarations) {
 			const { name, value } = declaration;
 			if (backgroundProperty.test(name)) {
@@ -41,11 +55,14 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 			} else if (name === "color" && value.toLowerCase() === "initial") {
 				declaration.value = foreground.dark.toString();
 			} else if (foregroundProperty.test(name)) {
-				declaration.value = (isLink && name === "color" ? links : texts).edit(value);
+				// Shapes are grounds for the labels on them.
+				const isInk = isOnPaper && !/^(?:fill|stroke)$/.test(name);
+				const copies = isLink && name === "color" ? links : isInk ? texts : textsOnDark;
+				declaration.value = copies.edit(value);
 			}
 		}
 	});
-	for (const copies of [grounds, texts, links]) {
+	for (const copies of [grounds, texts, textsOnDark, links]) {
 		copies.write();
 	}
 	// In front of the book's own rules, but behind a page colour that another plugin set for light pages.
@@ -75,8 +92,38 @@ function isLinkSelector(selector: string): boolean {
 	return link.test(selector.split(/[\s>+~]+/).pop() ?? "");
 }
 
+/** Their selectors. What stands in them is found by those that begin so. */
+function findDarkBoxes(styles: DocumentStyles): ReadonlySet<string> {
+	const found = new Set<string>();
+	styles.forEachBlock((block) => {
+		for (const selector of hasDarkGround(block) ? readSelectors(block) : []) {
+			found.add(selector);
+		}
+	});
+	return found;
+}
+
+/** None for style attributes. */
+function readSelectors(block: CssDeclarationBlock): string[] {
+	return "selector" in block ? splitList(String(block.selector)) : [];
+}
+
+function hasDarkGround({ declarations }: CssDeclarationBlock): boolean {
+	return declarations.some(({ name, value }) => backgroundProperty.test(name) && holdsDarkColor(value));
+}
+
+function holdsDarkColor(value: string): boolean {
+	let isDark = false;
+	editComponents(value, (component) => {
+		const color = readCssColor(component);
+		isDark ||= color !== null && color.alpha > 0 && color.getBrightness() <= middle;
+		return null;
+	});
+	return isDark;
+}
+
 /** What is a colour but can't be read gets one that can be seen. */
-function recolor(value: string, shades: Shades, unreadable: CssColor): string {
+function recolor(value: string, shades: Shades, unreadable: CssColor, limit: number): string {
 	return editComponents(value, (component) => {
 		const color = readCssColor(component);
 		if (!color) {
@@ -85,7 +132,7 @@ function recolor(value: string, shades: Shades, unreadable: CssColor): string {
 		if (color.alpha === 0) {
 			return null;
 		}
-		const shade = (color.getBrightness() > 127.5 ? shades.light : shades.dark).clone();
+		const shade = (color.getBrightness() > limit ? shades.light : shades.dark).clone();
 		shade.alpha *= color.alpha;
 		return shade.toString();
 	});

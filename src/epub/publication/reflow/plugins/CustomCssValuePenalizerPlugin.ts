@@ -1,4 +1,4 @@
-import { isElement } from "../../../../core/dom/documentMembers.ts";
+import { isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
 import type { RfElement } from "../dom/RfElement.ts";
 import type { CssValuePenaltyRule, PenaltyRules } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
@@ -35,7 +35,9 @@ export class CustomCssValuePenalizerPlugin
 	}
 
 	getFragmentationPenalty(node: Node): number {
-		return this.#sumPenalties(this.#options.fragmentation, node);
+		const { fragmentation } = this.#options;
+		const ownRules = fragmentation.filter((rule) => !this.#isInherited(rule, node));
+		return this.#sumPenalties(ownRules, node);
 	}
 
 	getOrphanElementPenalty(element: Element): number {
@@ -44,6 +46,12 @@ export class CustomCssValuePenalizerPlugin
 
 	getWidowElementPenalty(element: Element): number {
 		return this.#sumPenalties(this.#options.widows, element);
+	}
+
+	/** Listings are elements inside each other, and to split one costs as much as to split a single element. */
+	#isInherited(rule: CssValuePenaltyRule, node: Node): boolean {
+		const parent = rule.properties.includes("whiteSpace") ? parentOf(node) : null;
+		return parent !== null && this.#sumPenalties([rule], parent) > 0;
 	}
 
 	#sumPenalties(rules: readonly CssValuePenaltyRule[], node: Node): number {
