@@ -164,9 +164,6 @@ export class ReaderViewModel implements IReaderViewModel {
 
 	setOptions(options: IReaderViewOptions): void {
 		this.#options = options;
-		if (options.forcePageAspectRatio !== null) {
-			this.#documents.setPageAspectRatio(options.forcePageAspectRatio);
-		}
 		this.emit(new InternalReaderViewEvent("readerViewOptionsChanged"));
 		this.refresh(true);
 	}
@@ -260,7 +257,7 @@ export class ReaderViewModel implements IReaderViewModel {
 	}
 
 	getPageProgressionDirection(): ReaderViewPageProgressionDirection | null {
-		return this.#options.forcePageProgressionDirection ?? this.#documents.getPageProgressionDirection();
+		return this.#documents.getPageProgressionDirection();
 	}
 
 	setReaderDocuments(readerDocuments: readonly IReaderDocument[]): void {

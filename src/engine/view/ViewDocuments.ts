@@ -5,8 +5,8 @@ import { InternalReaderViewEvent } from "../events/internalReaderViewEvents.ts";
 import type { ReaderViewModel } from "./ReaderViewModel.ts";
 import {
 	checkReaderDocuments,
-	choosePageProgressionDirection,
 	fetchPreferredPageAspectRatio,
+	findPageProgressionDirection,
 	keepRenderableDocuments,
 } from "./readerDocumentList.ts";
 
@@ -15,10 +15,11 @@ export class ViewDocuments {
 	readonly #model: ReaderViewModel;
 	#readerDocuments: readonly IReaderDocument[] = [];
 	#readerPublications: readonly IReaderPublication[] = [];
-	#pageAspectRatio: number | null = null;
+	/** The publication's own; null when it has none, undefined until it has answered. */
+	#pageAspectRatio: number | null | undefined;
+	#pageProgressionDirection: ReaderViewPageProgressionDirection | null | undefined;
 	/** No renderer needed it yet, so the publication wasn't asked, and the default stands in. */
 	#isPageAspectRatioMissing = false;
-	#pageProgressionDirection: ReaderViewPageProgressionDirection | null = null;
 
 	constructor(model: ReaderViewModel) {
 		this.#model = model;
@@ -32,25 +33,26 @@ export class ViewDocuments {
 		return this.#readerPublications;
 	}
 
-	/** Null until the publication has answered. */
+	/** Null until it is known. */
 	getPageAspectRatio(): number | null {
-		return this.#pageAspectRatio;
-	}
-
-	setPageAspectRatio(ratio: number): void {
-		this.#pageAspectRatio = ratio;
-		this.#isPageAspectRatioMissing = false;
+		const { defaultPageAspectRatio, forcePageAspectRatio } = this.#model.getOptions();
+		const own = this.#pageAspectRatio;
+		return forcePageAspectRatio ?? (own === undefined ? null : (own ?? defaultPageAspectRatio));
 	}
 
 	/** The pages are laid out again when it has come. */
 	fetchMissingPageAspectRatio(): void {
-		if (this.#isPageAspectRatioMissing && this.#model.getRenderers().usesPageAspectRatio()) {
+		if (this.#isPageAspectRatioMissing && this.#needsPageAspectRatio()) {
 			this.#layOutByPreferredAspectRatio(this.#readerDocuments).catch(logFailure);
 		}
 	}
 
 	getPageProgressionDirection(): ReaderViewPageProgressionDirection | null {
-		return this.#pageProgressionDirection;
+		const { defaultPageProgressionDirection, forcePageProgressionDirection } = this.#model.getOptions();
+		const own = this.#pageProgressionDirection;
+		return (
+			forcePageProgressionDirection || (own === undefined ? null : (own ?? defaultPageProgressionDirection))
+		);
 	}
 
 	set(given: readonly IReaderDocument[]): void {
@@ -61,15 +63,15 @@ export class ViewDocuments {
 		// A PDF has a document for each page: searching the list for each would take pages squared.
 		const kept = new Set(readerDocuments);
 		const startsAfresh =
-			this.#pageAspectRatio === null ||
+			this.#pageAspectRatio === undefined ||
 			readerDocuments.length === 0 ||
 			previous.some((readerDocument) => !kept.has(readerDocument));
 		this.#readerDocuments = readerDocuments;
 		this.#readerPublications = readerDocuments.slice(0, 1).map((first) => first.getReaderPublication());
 		if (startsAfresh) {
-			this.#pageAspectRatio = null;
+			this.#pageAspectRatio = undefined;
 			this.#isPageAspectRatioMissing = false;
-			this.#pageProgressionDirection = null;
+			this.#pageProgressionDirection = undefined;
 			model.startAfresh(previous.length > 0);
 		}
 		if (this.#readerDocuments !== readerDocuments) {
@@ -77,12 +79,7 @@ export class ViewDocuments {
 			return;
 		}
 		model.giveReaderDocumentsToNavigation();
-		const options = model.getOptions();
-		this.#pageProgressionDirection = choosePageProgressionDirection(
-			this.#readerPublications,
-			options.defaultPageProgressionDirection,
-		);
-		this.#pageAspectRatio ??= options.forcePageAspectRatio;
+		this.#pageProgressionDirection = findPageProgressionDirection(this.#readerPublications);
 		model.emit(new InternalReaderViewEvent("readerViewDocumentsChanged"));
 		// An empty list has no preference that a later one could inherit.
 		if (readerDocuments.length > 0) {
@@ -94,18 +91,23 @@ export class ViewDocuments {
 	forget(): void {
 		this.#readerDocuments = [];
 		this.#readerPublications = [];
-		this.#pageAspectRatio = null;
+		this.#pageAspectRatio = undefined;
 		this.#isPageAspectRatioMissing = false;
 	}
 
+	#needsPageAspectRatio(): boolean {
+		const { forcePageAspectRatio } = this.#model.getOptions();
+		return forcePageAspectRatio === null && this.#model.getRenderers().usesPageAspectRatio();
+	}
+
 	async #layOut(readerDocuments: readonly IReaderDocument[]): Promise<void> {
-		if (this.#pageAspectRatio !== null) {
+		if (this.#pageAspectRatio !== undefined) {
 			this.#model.selectRenderer(true);
-		} else if (this.#model.getRenderers().usesPageAspectRatio()) {
+		} else if (this.#needsPageAspectRatio()) {
 			await this.#layOutByPreferredAspectRatio(readerDocuments);
 		} else {
 			// The whole cover would have to come first, only to tell its proportions.
-			this.#pageAspectRatio = this.#model.getOptions().defaultPageAspectRatio;
+			this.#pageAspectRatio = null;
 			this.#isPageAspectRatioMissing = true;
 			this.#model.selectRenderer(true);
 		}
@@ -113,10 +115,10 @@ export class ViewDocuments {
 
 	async #layOutByPreferredAspectRatio(readerDocuments: readonly IReaderDocument[]): Promise<void> {
 		const preferred = await fetchPreferredPageAspectRatio(this.#readerPublications);
-		const isWanted = this.#pageAspectRatio === null || this.#isPageAspectRatioMissing;
+		const isWanted = this.#pageAspectRatio === undefined || this.#isPageAspectRatioMissing;
 		if (this.#readerDocuments === readerDocuments && isWanted) {
-			const { forcePageAspectRatio, defaultPageAspectRatio } = this.#model.getOptions();
-			this.setPageAspectRatio(forcePageAspectRatio ?? preferred ?? defaultPageAspectRatio);
+			this.#pageAspectRatio = preferred;
+			this.#isPageAspectRatioMissing = false;
 			this.#model.selectRenderer(true);
 		}
 	}

@@ -48,11 +48,10 @@ export function checkReaderDocuments(
 	}
 }
 
-/** Publications that disagree, or have no opinion, leave it to the default. */
-export function choosePageProgressionDirection(
+/** Null for publications that disagree, or have no opinion. */
+export function findPageProgressionDirection(
 	readerPublications: readonly IReaderPublication[],
-	defaultDirection: ReaderViewPageProgressionDirection,
-): ReaderViewPageProgressionDirection {
+): ReaderViewPageProgressionDirection | null {
 	const directions = new Set<ReaderViewPageProgressionDirection>();
 	for (const publication of readerPublications) {
 		const direction = publication.getSourcePublication().getPageProgressionDirection();
@@ -61,7 +60,7 @@ export function choosePageProgressionDirection(
 		}
 	}
 	const [first, second] = directions;
-	return first && !second ? first : defaultDirection;
+	return first && !second ? first : null;
 }
 
 /** The mean of what the publications prefer; null when none has a preference. */

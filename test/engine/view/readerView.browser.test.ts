@@ -120,11 +120,31 @@ describe("a reader view", () => {
 
 	it("asks the next book for its aspect ratio after an empty list", async () => {
 		const { view, renderer, publication } = open({ publication: { pageAspectRatio: 0.7 } });
+		view.setOptions({ forcePageAspectRatio: 1.5 });
 		view.setReaderDocuments([]);
 		await nextTurn();
+		view.setOptions({ forcePageAspectRatio: null });
 		view.setReaderDocuments(publication.documents);
 		await view.goToStart();
 		expect(renderer.runtimes.pop()?.host.getPreferredPageAspectRatio()).toBe(0.7);
+	});
+
+	it("lays out a book on show by new options, and as before when they are taken back", async () => {
+		const { view, renderer } = open({ publication: { pageAspectRatio: null } });
+		await view.goToStart();
+		for (const [options, ratio, direction] of [
+			[{ defaultPageAspectRatio: 1.2, defaultPageProgressionDirection: "RTL" }, 1.2, "RTL"],
+			[{ forcePageAspectRatio: 1.5, forcePageProgressionDirection: "LTR" }, 1.5, "LTR"],
+			[{ forcePageAspectRatio: null, forcePageProgressionDirection: null }, 1.2, "RTL"],
+		] as const) {
+			view.setOptions(options);
+			await expect
+				.poll(() => {
+					const host = renderer.runtimes[renderer.runtimes.length - 1]?.host;
+					return [host?.getPreferredPageAspectRatio(), host?.getPageProgressionDirection()];
+				})
+				.toEqual([ratio, direction]);
+		}
 	});
 
 	it("answers rectangles only for content on a page in view", async () => {
