@@ -1,4 +1,3 @@
-import { PacedMessages } from "./PacedMessages.ts";
 import { type IPostMessageHandler, type MessageListener, PostMessageChannel } from "./PostMessageChannel.ts";
 import { type IPostMessageFrame, isPostMessageFrame, type TransferList } from "./PostMessageFrame.ts";
 
@@ -7,13 +6,6 @@ export class WindowPostMessageChannel extends PostMessageChannel {
 	readonly #ownWindow: Window;
 	readonly #peerWindow: Window;
 	readonly #targetOrigin: string;
-	readonly #messages = new PacedMessages((event) => this.#listener?.(event));
-	readonly #hear = (event: MessageEvent): void => {
-		if (event.source === this.#peerWindow) {
-			this.#messages.add(event);
-		}
-	};
-	#listener: MessageListener | null = null;
 
 	/** With the target origin "*" the peer may have any origin; its window is checked all the same. */
 	constructor(
@@ -31,22 +23,26 @@ export class WindowPostMessageChannel extends PostMessageChannel {
 	}
 
 	protected override addMessageListener(listener: MessageListener): void {
-		this.#listener = listener;
-		this.#ownWindow.addEventListener("message", this.#hear);
+		this.#ownWindow.addEventListener("message", listener);
 	}
 
-	protected override removeMessageListener(): void {
-		this.#listener = null;
-		this.#ownWindow.removeEventListener("message", this.#hear);
+	protected override removeMessageListener(listener: MessageListener): void {
+		this.#ownWindow.removeEventListener("message", listener);
 	}
 
 	protected override postFrame(frame: IPostMessageFrame, transfer: TransferList = []): void {
 		this.#peerWindow.postMessage(frame, this.#targetOrigin, transfer as Transferable[]);
 	}
 
+	protected isFromPeer(event: MessageEvent): boolean {
+		return event.source === this.#peerWindow;
+	}
+
 	protected override isAcceptedMessage(event: MessageEvent): boolean {
 		return (
-			(this.#targetOrigin === "*" || event.origin === this.#targetOrigin) && isPostMessageFrame(event.data)
+			this.isFromPeer(event) &&
+			(this.#targetOrigin === "*" || event.origin === this.#targetOrigin) &&
+			isPostMessageFrame(event.data)
 		);
 	}
 }

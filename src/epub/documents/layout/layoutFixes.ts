@@ -8,12 +8,12 @@ import { fixNegativeMargins } from "./fixNegativeMargins.ts";
 import { HorizontalOverflowFixer } from "./HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
-import { spreadHeadings } from "./spreadHeadings.ts";
 
 /** Every document that runs scripts holds a copy of this file, and does without what few books need. */
 export interface RareFixers {
 	beforeMargins(): ILayoutFixer;
 	behindMargins(): ILayoutFixer;
+	finishElement(root: Element): void;
 }
 
 /** For documents that are cut into pages afterwards: what others need not load. */
@@ -68,7 +68,9 @@ export function* fitIntoWidth(
 			cut?.isDeferred,
 		);
 	}
-	elements.forEach(spreadHeadings);
+	if (rare) {
+		elements.forEach(rare.finishElement);
+	}
 	if (cut) {
 		elements.forEach(cut.finishElement);
 	}
