@@ -97,6 +97,10 @@ describe("DomParser", () => {
 		expect(paragraph.nextSibling?.nodeType).toBe(Node.COMMENT_NODE);
 		expect(lifted.evaluate("count(//*[count(ancestor::*) > 255])", lifted).numberValue).toBe(0);
 		expect(lifted.evaluate("count(//*)", lifted).numberValue).toBe(256);
+		// Few may lie deep.
+		const crowded = parse(200, "<b>c</b>".repeat(20_000));
+		expect(crowded.querySelectorAll("i").length).toBeLessThan(120);
+		expect(crowded.querySelectorAll("b")).toHaveLength(20_000);
 	});
 });
 

@@ -101,6 +101,8 @@ export const chapterLimits = {
 	tagsOfDrawing: 100_000,
 	/** Of all drawings that load with a chapter. Browsers take ten microseconds for each, and the first page waits for them. */
 	tagsOfDrawingsAtOnce: 30_000,
+	/** Of drawings that stand in the text. Chapters with formulas drawn letter by letter have some ten thousand. */
+	shapesInText: 75_000,
 	/** Of one element. Browsers search all of them for each. */
 	attributes: 200,
 	/** One that holds more gets the direction of its first letter. */

@@ -2,6 +2,7 @@ import {
 	childNodesOf,
 	countAll,
 	createFragment,
+	findAll,
 	firstChildOf,
 	firstElementChildOf,
 	insertNode,
@@ -9,6 +10,7 @@ import {
 	isHtmlElement,
 	isText,
 	localNameOf,
+	nextSiblingOf,
 	ownerDocumentOf,
 	setAttribute,
 	textContentOf,
@@ -28,16 +30,18 @@ const divisibleElements = new Set([
 /** A browser lays out so much in half a second. */
 export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is. */
-const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea|tr)$/;
+const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea)$/;
 const tableParts = /^t(?:able|body|foot|head)$/;
 
 /** What elements cost beside their text. */
 const lettersInElement = 10;
 /** Frames and players hold documents of their own. */
-const heavyElements = "audio, iframe, video";
+const heavyElements = ["audio", "iframe", "video"];
 const lettersInHeavyElement = 500;
 /** Browsers count all quotes of a document anew for each. */
 const lettersInQuote = 50;
+/** Of elements that are divided inside each other. To count content again on each level takes longer than to walk through it. */
+const fewLevels = 5;
 
 interface DeferredElement {
 	readonly kind: "element";
@@ -65,6 +69,9 @@ export class BlockDeferral {
 	#room: number;
 	readonly #longest: number;
 	readonly #presentElements: ReadonlySet<Element> | null;
+	#level = 0;
+	/** In what lies deep. */
+	#lengths: ReadonlyMap<Node, number> | null = null;
 
 	/**
 	 * Blocks up to the longest length aren't divided. In a document that is still to be written some elements have to
@@ -76,7 +83,26 @@ export class BlockDeferral {
 		this.#presentElements = presentElements;
 	}
 
-	deferBehind(container: Element): void {
+	visit(element: Element): void {
+		const length = this.#lengths?.get(element) ?? contentLengthOf(element);
+		if (this.#room <= 0) {
+			this.#defer(element, length);
+		} else if (length <= Math.max(this.#room, this.#longest)) {
+			this.#room -= length;
+		} else if (this.#isDivisible(element, length)) {
+			this.#deferBehind(element);
+		} else if (this.#presentElements && !this.#presentElements.has(element)) {
+			this.#room = 0;
+			this.#defer(element, length);
+		} else {
+			this.#room -= length;
+		}
+	}
+
+	#deferBehind(container: Element): void {
+		if (++this.#level === fewLevels) {
+			this.#lengths = measureAll(container);
+		}
 		if (tableParts.test(localNameOf(container)) && isHtmlElement(container)) {
 			// Or else the whole table would be laid out once more to make it so.
 			setImportant(container, { display: "block" });
@@ -88,22 +114,7 @@ export class BlockDeferral {
 				this.#visitText(child);
 			}
 		}
-	}
-
-	visit(element: Element): void {
-		const length = contentLengthOf(element);
-		if (this.#room <= 0) {
-			this.#defer(element, length);
-		} else if (length <= Math.max(this.#room, this.#longest)) {
-			this.#room -= length;
-		} else if (this.#isDivisible(element, length)) {
-			this.deferBehind(element);
-		} else if (this.#presentElements && !this.#presentElements.has(element)) {
-			this.#room = 0;
-			this.#defer(element, length);
-		} else {
-			this.#room -= length;
-		}
+		this.#level--;
 	}
 
 	#visitText(text: Text): void {
@@ -128,7 +139,7 @@ export class BlockDeferral {
 		const isDivisible = this.#isDivisible(element, length);
 		this.blocks.push({ kind: "element", node: element, content: null, length: isDivisible ? 0 : length });
 		if (isDivisible) {
-			this.deferBehind(element);
+			this.#deferBehind(element);
 		}
 	}
 
@@ -146,7 +157,7 @@ export class BlockDeferral {
 /** What it costs to lay the element out, in letters. */
 export function contentLengthOf(element: Element): number {
 	const elementCount = firstElementChildOf(element) ? countAll(element, "*") + 1 : 1;
-	const heavyCount = elementCount > 1 ? countAll(element, heavyElements) : 0;
+	const heavyCount = elementCount > 1 ? countAll(element, heavyElements.join()) : 0;
 	const quoteCount = localNameOf(element) === "q" ? 1 : elementCount > 1 ? countAll(element, "q") : 0;
 	const textLength = textContentOf(element)?.length ?? 0;
 	return (
@@ -155,6 +166,23 @@ export function contentLengthOf(element: Element): number {
 		heavyCount * lettersInHeavyElement +
 		quoteCount * lettersInQuote
 	);
+}
+
+/** The same for each element inside, in one walk. */
+function measureAll(container: Element): Map<Node, number> {
+	const lengths = new Map<Node, number>();
+	for (const element of findAll(container, "*").reverse()) {
+		const name = localNameOf(element);
+		let length =
+			lettersInElement +
+			(heavyElements.includes(name) ? lettersInHeavyElement : 0) +
+			(name === "q" ? lettersInQuote : 0);
+		for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
+			length += isText(child) ? child.length : (lengths.get(child) ?? 0);
+		}
+		lengths.set(element, length);
+	}
+	return lengths;
 }
 
 function takeContent(element: Element): DocumentFragment {

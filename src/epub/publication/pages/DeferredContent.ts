@@ -30,7 +30,7 @@ import {
 	hiddenValue,
 	longestIndivisible,
 } from "./BlockDeferral.ts";
-import { findIndivisible, letFlow } from "./findIndivisible.ts";
+import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
 
 const styleAttribute = "data-lumestra-deferred-style";
 /** They load while the frame does, since the cutting can't wait for them. */
@@ -248,11 +248,12 @@ export class DeferredContent implements IReflowContinuation {
 
 	/** Around a block that was just taken out of the list. What is too long to be laid out as a whole is made divisible. */
 	#findIndivisible(block: DeferredBlock): Element | null {
-		let found = findIndivisible(block.node);
-		while (found && block.length + this.#measureLastBlocks(found) > longestIndivisible && letFlow(found)) {
-			found = findIndivisible(block.node);
-		}
-		return found;
+		const isTooLong = (element: Element) =>
+			block.length + this.#measureLastBlocks(element) > longestIndivisible;
+		const found = findIndivisible(block.node);
+		return found && isTooLong(found)
+			? findIndivisible(block.node, letFlowAround(block.node, isTooLong))
+			: found;
 	}
 
 	#measureLastBlocks(container: Element): number {

@@ -7,11 +7,12 @@ const narrowColumn = 0.6;
 
 /**
  * The outermost element around a node whose layout depends on all that it holds: tables and floats get their widths
- * from it, and the margins of a narrow column are cut down when something in it is too wide.
+ * from it, and the margins of a narrow column are cut down when something in it is too wide. Only inside the container, if
+ * there is one.
  */
-export function findIndivisible(node: Node): Element | null {
+export function findIndivisible(node: Node, container: Element | null = null): Element | null {
 	let found: Element | null = null;
-	for (let parent = parentOf(node); parent && isElement(parent); parent = parentOf(parent)) {
+	for (let parent = parentOf(node); parent !== container && isElement(parent); parent = parentOf(parent)) {
 		const isInline = computedStyleOf(parent).display === "inline";
 		const isWide = clientWidthOf(parent) >= viewOf(parent).innerWidth * narrowColumn;
 		if (!isInline && !(isInFlow(parent) && isWide)) {
@@ -21,18 +22,27 @@ export function findIndivisible(node: Node): Element | null {
 	return found;
 }
 
-/** Makes a plain block of a table, a grid, a float and the like. Answers false for what is one already. */
-export function letFlow(element: Element): boolean {
-	if (isInFlow(element)) {
-		return false;
+/**
+ * Makes plain blocks of the tables, grids, floats and the like around a node that are too long for a layout in one go. Answers
+ * the innermost element that is so long.
+ */
+export function letFlowAround(node: Node, isTooLong: (element: Element) => boolean): Element | null {
+	const long: Element[] = [];
+	for (let parent = parentOf(node); isElement(parent); parent = parentOf(parent)) {
+		if (long.length > 0 || isTooLong(parent)) {
+			long.push(parent);
+		}
 	}
-	setImportant(element as HTMLElement, {
-		display: "block",
-		float: "none",
-		position: "static",
-		width: "auto",
-	});
-	return isInFlow(element);
+	const rigid = long.filter((element) => computedStyleOf(element).display !== "inline" && !isInFlow(element));
+	for (const element of rigid) {
+		setImportant(element as HTMLElement, {
+			display: "block",
+			float: "none",
+			position: "static",
+			width: "auto",
+		});
+	}
+	return long[0] ?? null;
 }
 
 function isInFlow(element: Element): boolean {

@@ -5,7 +5,6 @@ import type { IReflowContinuation, IReflowDocument, IReflowPageMeasurer } from "
 /** A chapter in a loaded frame that is exactly as large as one page. */
 export class IframeReflowDocument implements IReflowDocument {
 	readonly #pageMeasurer: IReflowPageMeasurer;
-	#isConsumed = false;
 	readonly #iframe: HTMLIFrameElement;
 	readonly #continuation: IReflowContinuation | null;
 	readonly #countingSelector: string | null;
@@ -23,7 +22,7 @@ export class IframeReflowDocument implements IReflowDocument {
 
 	isEmpty(): boolean {
 		const root = this.getContentRootElement();
-		return this.#isConsumed || !root || !firstChildOf(root);
+		return !root || !firstChildOf(root);
 	}
 
 	mount(): void {}
@@ -46,9 +45,5 @@ export class IframeReflowDocument implements IReflowDocument {
 
 	getCountingSelector(): string | null {
 		return this.#countingSelector;
-	}
-
-	onAllContentConsumed(): void {
-		this.#isConsumed = true;
 	}
 }

@@ -1,4 +1,4 @@
-import { createFragment } from "../../../core/dom/documentMembers.ts";
+import { cloneNode, createFragment } from "../../../core/dom/documentMembers.ts";
 import {
 	BreakPointEvaluation,
 	evaluateBreakPoint,
@@ -9,6 +9,7 @@ import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { placeBefore } from "./breaks/placement.ts";
 import { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import { cutAtBreakPoint } from "./cutAtBreakPoint.ts";
+import { moveChildren } from "./dom/moveChildren.ts";
 import { replaceMarker, usedMarkerText } from "./ForcedBreakCollector.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
@@ -60,7 +61,7 @@ export function cutEmergencyPage(
 	if (!breakPoint) {
 		return document.layOutMore()
 			? null
-			: takeAllContent(ReflowResultType.EMERGENCY, document, rootScope, state, config);
+			: takeAllContent(ReflowResultType.EMERGENCY, rootScope, state, config);
 	}
 	const evaluation = evaluateBreakPoint(breakPoint, config);
 	const { shrinkAmountRequiredPx: required, shrinkAmountRegisteredPx: registered } = evaluation;
@@ -81,10 +82,9 @@ export function cutCrowdedPage(
 	return cutEvaluatedPage(ReflowResultType.EMERGENCY, document, evaluation, [evaluation], false, config);
 }
 
-/** All that is left makes the last page. It stays in the document, which reports itself empty. */
+/** All that is left makes the last page. */
 export function takeAllContent(
 	type: ReflowResultType,
-	document: IReflowDocument,
 	rootScope: RootScope,
 	state: ReflowRunState,
 	config: ReflowEngineConfig,
@@ -98,8 +98,9 @@ export function takeAllContent(
 	const registered = rootScope.getTotalShrinkableAmount();
 	const shrunkElements = isShrinking ? shrinkMediaBefore(rootScope, required, registered, config) : [];
 	const pageContent = createFragment(rootScope.element.ownerDocument);
-	pageContent.appendChild(rootScope.element.cloneNode(true));
-	document.onAllContentConsumed();
+	const piece = cloneNode(rootScope.element, false);
+	moveChildren(rootScope.element, piece, Number.POSITIVE_INFINITY);
+	pageContent.appendChild(piece);
 	return {
 		type,
 		containerType: null,

@@ -19,6 +19,7 @@ import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
 import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
 import { limitMarkup } from "../../documents/preparation/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limitRubies.ts";
+import { limitShapesInText } from "../../documents/preparation/limitShapesInText.ts";
 
 /** Parses a chapter, without what would stop a browser. */
 export async function parseChapter(
@@ -31,7 +32,8 @@ export async function parseChapter(
 	const markup = limitMarkup(text, packedSize);
 	// XML that ends early is none, and to try it would take as long again.
 	const isCut = markup !== text;
-	const limited = limitFormulaMarkup(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup));
+	const shown = limitShapesInText(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup));
+	const limited = limitFormulaMarkup(shown);
 	const parked = parkDirections(limited);
 	const parser = new XhtmlParser(parked, pathname, isCut || isHtmlMediaType(contentDocument.getMediaType()));
 	const document = parser.getDocument();

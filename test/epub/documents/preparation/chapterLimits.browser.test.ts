@@ -30,6 +30,7 @@ import {
 	limitPicturesOnPage,
 } from "../../../../src/epub/documents/preparation/limitPicturesOnPage.ts";
 import { limitRubies } from "../../../../src/epub/documents/preparation/limitRubies.ts";
+import { limitShapesInText } from "../../../../src/epub/documents/preparation/limitShapesInText.ts";
 import { putPaintSourcesLast } from "../../../../src/epub/documents/preparation/paintSources.ts";
 import { DrawingPostponement } from "../../../../src/epub/documents/preparation/postponedDrawings.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
@@ -475,6 +476,12 @@ it("a chapter with too many players, frames or sources has none", () => {
 		"<h:span a=''>x</h:span>".repeat(600),
 	);
 	expect(limitCostlyTags(`<picture>${"<source/>".repeat(6000)}<img/></picture>`)).not.toContain("source");
+});
+
+it("drawings in the text have their shapes, up to more than any chapter has", () => {
+	const draw = (count: number) => `<s:svg>${'<s:g a="b"><path/></s:g>'.repeat(count)}</s:svg><p>a</p>`;
+	expect(limitShapesInText(draw(35_000))).toBe(draw(35_000));
+	expect(limitShapesInText(draw(40_000))).toBe(draw(0));
 });
 
 it("large elements get the direction of their first letter, and small ones find it themselves", () => {

@@ -114,6 +114,8 @@ describe("a chapter that is laid out bit by bit", () => {
 
 it.each([
 	["table", `<table>${`<tr>${"<td>a</td>".repeat(40)}</tr>`.repeat(800)}</table>`],
+	["row", `<table><tr><td>${"<p>a</p>".repeat(32_000)}</td></tr></table>`],
+	["narrow column", `<div style="width: 100px">${"<p>a</p>".repeat(32_000)}</div>`],
 	["grid", `<div style="display: grid">${"<p>a</p>".repeat(32_000)}</div>`],
 	["line around paragraphs", `${"<i>".repeat(100)}${"a<p>b</p>".repeat(3000)}${"</i>".repeat(100)}`],
 ])("lays out a %s bit by bit when it is too long for anything else", async (_, body) => {
