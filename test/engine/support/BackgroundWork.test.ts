@@ -4,18 +4,19 @@ import type { ReaderView } from "../../../src/engine/view/ReaderView.ts";
 
 const pause = (ms = 0) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Each step takes a millisecond. */
+/** Only work takes time, however busy the machine is. Each step takes a millisecond. */
+let now = performance.now();
+vi.spyOn(performance, "now").mockImplementation(() => now);
+
 function* work(steps: number): StepwiseWork<number> {
 	for (let step = 0; step < steps; step++) {
-		const end = performance.now() + 1;
-		while (performance.now() < end);
+		now++;
 		yield;
 	}
 	return steps;
 }
 
 it("does short work at once, and lets the page do other things during long work", async () => {
-	await pause(20);
 	let turns = 0;
 	const timer = setInterval(() => turns++);
 	expect(await new BackgroundWork().run(work(1))).toBe(1);

@@ -5,6 +5,7 @@ import type { IReflowContinuation, IReflowDocument, IReflowPageMeasurer } from "
 /** A chapter in a loaded frame that is exactly as large as one page. */
 export class IframeReflowDocument implements IReflowDocument {
 	readonly #pageMeasurer: IReflowPageMeasurer;
+	#isConsumed = false;
 	readonly #iframe: HTMLIFrameElement;
 	readonly #continuation: IReflowContinuation | null;
 	readonly #countingSelector: string | null;
@@ -22,7 +23,7 @@ export class IframeReflowDocument implements IReflowDocument {
 
 	isEmpty(): boolean {
 		const root = this.getContentRootElement();
-		return !root || !firstChildOf(root);
+		return this.#isConsumed || !root || !firstChildOf(root);
 	}
 
 	mount(): void {}
@@ -45,5 +46,9 @@ export class IframeReflowDocument implements IReflowDocument {
 
 	getCountingSelector(): string | null {
 		return this.#countingSelector;
+	}
+
+	onAllContentConsumed(): void {
+		this.#isConsumed = true;
 	}
 }

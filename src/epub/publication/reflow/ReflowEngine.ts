@@ -148,7 +148,7 @@ export class ReflowEngine {
 		const fits = walkState === WalkState.SEEKING_OVERFLOW && state.candidatesWithoutShrinking.length === 0;
 		const fitsByShrinking = walkState === WalkState.SEEKING_SHRINK_OVERFLOW && state.shrinkHelps;
 		if (fits || fitsByShrinking) {
-			return takeAllContent(ReflowResultType.ALL_CONTENT, rootScope, state, config);
+			return takeAllContent(ReflowResultType.ALL_CONTENT, document, rootScope, state, config);
 		}
 		const evaluations = findUnforcedBreaks(state, config);
 		const [best] = evaluations;

@@ -61,7 +61,7 @@ export function cutEmergencyPage(
 	if (!breakPoint) {
 		return document.layOutMore()
 			? null
-			: takeAllContent(ReflowResultType.EMERGENCY, rootScope, state, config);
+			: takeAllContent(ReflowResultType.EMERGENCY, document, rootScope, state, config);
 	}
 	const evaluation = evaluateBreakPoint(breakPoint, config);
 	const { shrinkAmountRequiredPx: required, shrinkAmountRegisteredPx: registered } = evaluation;
@@ -85,6 +85,7 @@ export function cutCrowdedPage(
 /** All that is left makes the last page. */
 export function takeAllContent(
 	type: ReflowResultType,
+	document: IReflowDocument,
 	rootScope: RootScope,
 	state: ReflowRunState,
 	config: ReflowEngineConfig,
@@ -101,6 +102,7 @@ export function takeAllContent(
 	const piece = cloneNode(rootScope.element, false);
 	moveChildren(rootScope.element, piece, Number.POSITIVE_INFINITY);
 	pageContent.appendChild(piece);
+	document.onAllContentConsumed();
 	return {
 		type,
 		containerType: null,

@@ -30,6 +30,8 @@ export interface IReflowDocument {
 	layOutMore(stretches?: number): boolean;
 	/** Finds the elements whose styles count or open quotes; null when there are none. */
 	getCountingSelector(): string | null;
+	/** A run took all that was left as one page: from now on the document is empty. */
+	onAllContentConsumed(): void;
 }
 
 /** The far part of a long chapter, which isn't laid out before the cutting comes near it. */
