@@ -79,6 +79,35 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 		expect(slots.flatMap((slot) => slot.getAnimations())).toEqual([]);
 	});
 
+	it("keeps a turn during which the pages are laid out anew, though a neighbour is still to come", async () => {
+		const book = openRendererView(create(quick), { documents: [5, 9] });
+		opened = book;
+		const [previous, chapter] = book.publication.documents;
+		Object.assign(previous ?? {}, { createRenderableDocumentPageIterator: () => new Promise(() => {}) });
+		await book.view.goTo(String(chapter?.getLocator()));
+		await expect.poll(() => book.shown().length).toBe(pagesInView);
+		const next = `1:${Number(book.shown().pop()?.slice(2)) + 1}`;
+		await expect.poll(() => book.element.textContent).toContain(next);
+		const turn = book.view.next();
+		book.view.refresh(true);
+		await turn;
+		await expect.poll(() => book.shown()).toContain(next);
+	});
+
+	it("stays with a chapter that is still loading when the pages are laid out anew", async () => {
+		const book = openRendererView(create(quick), { documents: [1, 9] });
+		opened = book;
+		const chapter = book.publication.documents[1];
+		const createIterator = chapter?.createRenderableDocumentPageIterator;
+		Object.assign(chapter ?? {}, { createRenderableDocumentPageIterator: () => new Promise(() => {}) });
+		await book.view.goToStart();
+		await expect.poll(() => [book.shown(), book.view.canPerformNext()]).toEqual([["0:0"], true]);
+		await book.view.next();
+		Object.assign(chapter ?? {}, { createRenderableDocumentPageIterator: createIterator });
+		book.view.refresh(true);
+		await expect.poll(() => book.shown()).toContain("1:0");
+	});
+
 	it("puts pages at whole pixels, where text is sharp", async () => {
 		const book = await open(create(quick), { documents: [{ reflowable: false }, { reflowable: false }] });
 		book.element.style.height = "397px";

@@ -91,6 +91,18 @@ describe("scrolled documents", () => {
 		expect(look()).toEqual(["2:0", 0]);
 	});
 
+	it("show a place near the one before, wherever the reader has scrolled meanwhile", async () => {
+		await expect.poll(() => book.shown()).toEqual(["0:0"]);
+		await book.view.goTo(locate(0, 0.95));
+		await expect.poll(look).toEqual(["0:0", 700]);
+		await expect.poll(() => book.view.isScrolling()).toBe(false);
+		await expect.poll(() => String(book.view.getReadingPosition())).toBe("0:0.95");
+		scroller.scrollTop = 2 * pageHeight;
+		await expect.poll(() => book.view.isScrolling()).toBe(true);
+		await book.view.goTo(locate(0, 0.95));
+		await expect.poll(look).toEqual(["0:0", 700]);
+	});
+
 	it("keep the neighbours laid out, and only them", async () => {
 		await book.view.goTo(locate(2, 0));
 		const names = () => [...scroller.querySelectorAll("p")].map((text) => text.textContent).sort();
@@ -153,6 +165,24 @@ describe("scrolled documents", () => {
 		await book.view.goTo(locate(2, 1));
 		await expect.poll(() => told).toEqual(["readingPositionChanged", "rendererScrollEnded"]);
 		expect(String(book.view.getReadingPosition())).toBe("2:1");
+	});
+
+	it("are laid out anew where the reader is, though he has just gone there", async () => {
+		const layOutAnew = async () => {
+			const old = runtime;
+			book.view.refresh(true);
+			await expect.poll(() => runtime !== old && !book.view.isNavigating()).toBe(true);
+			scroller = runtime.getRendererElement();
+		};
+		await expect.poll(() => book.view.canPerformNext()).toBe(true);
+		await book.view.next();
+		await layOutAnew();
+		expect(look()).toEqual(["1:0", 0]);
+		scroller.scrollTop = 2 * pageHeight;
+		await expect.poll(() => book.view.isScrolling()).toBe(true);
+		await layOutAnew();
+		// The place at the top of the reading area, with the 5 % above it that every place gets.
+		expect(look()).toEqual(["1:0", 2 * pageHeight - 20]);
 	});
 
 	it("tell where the reader is once he stops scrolling", async () => {

@@ -1,4 +1,5 @@
 import { logFailure } from "../../core/logging/logFailure.ts";
+import { waitAtMost } from "../../core/tasks/waitAtMost.ts";
 import type { ReaderViewModel } from "./ReaderViewModel.ts";
 import type { RendererSwitch } from "./RendererSwitch.ts";
 
@@ -6,6 +7,9 @@ import type { RendererSwitch } from "./RendererSwitch.ts";
 interface WebkitFullscreenDocument {
 	webkitFullscreenElement?: Element | null;
 }
+
+/** The frame of a scripted chapter may answer late, or never. */
+const longestPlaceWaitMs = 100;
 
 /** Lays the pages out anew after a change of size or options; many changes in a row cost one run. */
 export class ViewRefresh {
@@ -25,7 +29,7 @@ export class ViewRefresh {
 		if (this.#model.getHostElement()) {
 			this.#forced ||= force;
 			const delayMs = this.#forced ? 0 : this.#model.getOptions().refreshDelayMs;
-			this.#timer = setTimeout(() => this.#run(), delayMs);
+			this.#timer = setTimeout(() => this.#start().catch(logFailure), delayMs);
 		}
 	}
 
@@ -36,6 +40,19 @@ export class ViewRefresh {
 
 	destroy(): void {
 		clearTimeout(this.#timer);
+		this.#timer = undefined;
+	}
+
+	async #start(): Promise<void> {
+		const timer = this.#timer;
+		const { runtime } = this.#renderers.getCurrentEntry() ?? {};
+		if (this.#model.isScrolling() && runtime?.tellPlace) {
+			await waitAtMost(longestPlaceWaitMs, runtime.tellPlace());
+		}
+		// A newer request has its own run.
+		if (timer === this.#timer) {
+			this.#run();
+		}
 	}
 
 	#run(): void {

@@ -111,12 +111,16 @@ export interface RendererRuntime {
 	navigateTo(location: IContentLocation, result: INavigationRangeResult): Promise<void>;
 	navigateToStart(result: INavigationRangeResult): Promise<void>;
 
+	/** As far as they are known: they are told when all pages around the view are there. */
+	getContentRanges?(): NavigationContentRanges;
 	/** Scrolling runtimes only. */
 	getScrollState?(): ScrollState | null;
 	/** A document changed its height by itself. */
 	onContentHeightChanged?(): void;
 	onReadingPositionChanged?(location: IContentLocation, rangeToKeepInView?: IContentLocation): void;
 	scrollBy?(length: Length): boolean;
+	/** Settles when the view knows where the reader is, though he still scrolls. */
+	tellPlace?(): Promise<void>;
 }
 
 /** What a renderer's runtime may ask of the reader view. */

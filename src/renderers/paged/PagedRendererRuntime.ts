@@ -11,6 +11,7 @@ import type {
 	ActiveTransformData,
 	INavigationRangeResult,
 	IRendererRuntimeHost,
+	NavigationContentRanges,
 	RendererRuntime,
 } from "../../engine/view/rendererTypes.ts";
 import { createAbortedError } from "../RendererError.ts";
@@ -96,6 +97,10 @@ export abstract class PagedRendererRuntime<
 		this.#frames.destroy();
 		this.#element.remove();
 		this.#rangeResult = null;
+	}
+
+	getContentRanges(): NavigationContentRanges {
+		return getContentRanges(this.#controller.getSlots(), this.#direction, this.view.pagesInView);
 	}
 
 	getDisplayRect(): DOMRect {
@@ -205,10 +210,7 @@ export abstract class PagedRendererRuntime<
 	}
 
 	#reportContentRanges(slots: readonly PageSlot[]): void {
-		this.#rangeResult?.notifyContentRangesChanged(
-			getContentRanges(slots, this.#direction, this.view.pagesInView),
-			this.#getVisiblePages(slots),
-		);
+		this.#rangeResult?.notifyContentRangesChanged(this.getContentRanges(), this.#getVisiblePages(slots));
 		this.host.notifyPageLoadingComplete();
 	}
 

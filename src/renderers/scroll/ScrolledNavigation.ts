@@ -84,6 +84,10 @@ export class ScrolledNavigation {
 		this.#offsets = offsets;
 	}
 
+	tellPlace(): Promise<void> {
+		return this.#refreshContentRanges();
+	}
+
 	/** Something reads on: what it reads is kept in view as long as the reader stays with it. */
 	followReadingPosition(location: IContentLocation, rangeToKeepInView: IContentLocation): void {
 		this.#keepInView(location, rangeToKeepInView, true).catch(logFailure);
@@ -285,10 +289,10 @@ export class ScrolledNavigation {
 		return true;
 	}
 
-	#refreshContentRanges(): void {
+	async #refreshContentRanges(): Promise<void> {
 		const result = this.#rangeResult;
 		if (result) {
-			this.#reporter.refresh(result, this.#offsets, () => this.#isCurrent(result)).catch(logFailure);
+			await this.#reporter.refresh(result, this.#offsets, () => this.#isCurrent(result)).catch(logFailure);
 		}
 	}
 

@@ -138,6 +138,10 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 		return true;
 	}
 
+	tellPlace(): Promise<void> {
+		return this.#navigation.tellPlace();
+	}
+
 	navigate(
 		action: NavigationAction,
 		result: INavigationRangeResult,

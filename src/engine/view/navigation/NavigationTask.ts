@@ -8,6 +8,7 @@ import type {
 	INavigationRangeResult,
 	NavigationContentRanges,
 	PossibleNavigationActions,
+	RendererRuntime,
 } from "../rendererTypes.ts";
 import type { ContentLocationResolver } from "./contentLocationResolvers.ts";
 
@@ -220,8 +221,10 @@ export class NavigationTask {
 		target: IContentLocation | null,
 		action: NavigationAction,
 	): Promise<void> {
-		const { rangeResult, rangeToKeepInView } = this.#options;
-		if (action === NavigationAction.GOTO && target) {
+		const { action: wanted, rangeResult, rangeToKeepInView } = this.#options;
+		const isJump =
+			action === NavigationAction.GOTO || (wanted === NavigationAction.GOTO && mustScroll(runtime, action));
+		if (isJump && target) {
 			return runtime.navigateTo(target, rangeResult);
 		}
 		if (action === NavigationAction.GOTO) {
@@ -314,4 +317,10 @@ function unableToNavigateError(): EngineError {
 		EngineErrorType.UNABLE_TO_PERFORM_NAVIGATION,
 		"Navigation task unable to perform navigation.",
 	);
+}
+
+/** A step by a screen may end short of the jump's target, and what is in view isn't known while the reader scrolls. */
+function mustScroll(runtime: RendererRuntime, action: NavigationAction): boolean {
+	const scrollState = runtime.getScrollState?.() ?? null;
+	return scrollState !== null && (action !== NavigationAction.CURRENT || scrollState.scrolling);
 }

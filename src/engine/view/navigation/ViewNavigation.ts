@@ -1,6 +1,5 @@
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
-import { ContentDocumentFlowMode } from "../../../core/publication/enumerations.ts";
 import { NavigationAction } from "../../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication } from "../../contracts/publication.ts";
@@ -17,6 +16,7 @@ import {
 } from "./contentLocationResolvers.ts";
 import { NavigationRangeResult } from "./NavigationRangeResult.ts";
 import { NavigationEnd, NavigationTask } from "./NavigationTask.ts";
+import { findStepTarget, getDocumentStep } from "./stepTargets.ts";
 
 export interface GoToOptions {
 	/** The reading position is then where the visible content begins, not the target itself. */
@@ -104,7 +104,7 @@ export class ViewNavigation {
 		this.#counter++;
 		return this.#start({
 			action,
-			target: targetLocation ?? this.#neighbourTarget(action),
+			target: targetLocation ?? this.#findStepTarget(action),
 			dueToRenderingConfigChanged: false,
 			rangeToKeepInView,
 		});
@@ -119,11 +119,7 @@ export class ViewNavigation {
 		if (this.#task) {
 			this.#task.setRuntimeEntry(entry);
 		} else if (entry) {
-			// Scrolled text tells late where it has gone, and until then the reading position is the one before.
-			const position =
-				this.#readingPositionIntent?.target ??
-				this.#model.getReadingPosition() ??
-				this.#model.getVisiblePages()[0]?.getStartContentLocation();
+			const position = this.#getPlace() ?? this.#model.getVisiblePages()[0]?.getStartContentLocation();
 			if (position) {
 				this.goTo(position, null, true).catch(logFailure);
 			}
@@ -160,25 +156,18 @@ export class ViewNavigation {
 		this.#rangeResult.destroy();
 	}
 
-	#neighbourTarget(action: NavigationAction): IContentLocation | undefined {
-		const { previous, next } = this.#contentRanges;
-		const isPaginated = this.#model
-			.getCurrentRuntimeEntry()
-			?.renderer.getSupportedFlowModes()
-			.includes(ContentDocumentFlowMode.PAGINATED);
-		switch (action) {
-			case NavigationAction.NEXT_RENDERABLE_PAGE:
-				return isPaginated ? next?.collapseToStart() : undefined;
-			case NavigationAction.PREVIOUS_RENDERABLE_PAGE:
-				return isPaginated ? previous?.collapseToStart() : undefined;
-			case NavigationAction.NEXT_CONTENT_RANGE:
-				return next?.collapseToStart();
-			case NavigationAction.PREVIOUS_CONTENT_RANGE:
-				return previous?.collapseToStart();
-			default:
-				// Pages that are laid out anew while they go back into place must know where the reader was.
-				return this.#model.getReadingPosition() ?? undefined;
-		}
+	/** Scrolled text tells late where it has gone, and until then the reading position is the one before. */
+	#getPlace(): IContentLocation | null {
+		return this.#readingPositionIntent?.target ?? this.#model.getReadingPosition();
+	}
+
+	#findStepTarget(action: NavigationAction): IContentLocation | undefined {
+		const isTold = this.#readingPositionIntent === null;
+		return findStepTarget(this.#model, action, {
+			ranges: this.#contentRanges,
+			place: this.#getPlace(),
+			isTold,
+		});
 	}
 
 	#start(request: NavigationRequest): Promise<void> {
@@ -251,7 +240,10 @@ export class ViewNavigation {
 		}
 		this.#readingPositionIntent = {
 			target: target ?? this.#readingPositionIntent?.target ?? null,
-			useRangeStart: request.options?.setReadingPositionToVisibleRangeStart ?? false,
+			useRangeStart:
+				request.options?.setReadingPositionToVisibleRangeStart ??
+				// Only the renderer knows the first place to read in a document.
+				getDocumentStep(this.#model, request.action) !== null,
 		};
 		if (action !== this.#announcedAction) {
 			const replacedOngoingNavigation = this.#announcedAction !== null;
