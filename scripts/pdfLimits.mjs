@@ -160,9 +160,30 @@ const mostFonts = 500;
 const mostOptions = 1_000_000;
 /** On a page. Each becomes an element. */
 const mostLinks = 5000;
+/** The highest number that an object of a file may have. Its table can claim a billion of them in a few bytes. */
+const mostObjects = 8_388_607;
+/** Files with more are refused (`PdfPublication.ts`). Each is in the memory when they have to be counted. */
+const mostPages = 100_000;
 
 /** For what the library does in its worker, which would fill the memory or never answer. */
 export const workerLimits = [
+	[
+		`        streamState.entryNum = i;
+`,
+		`        if (Math.abs(first + i) > ${mostObjects}) {
+          throw new FormatError("Too many objects.");
+        }
+        streamState.entryNum = i;
+`,
+	],
+	[
+		`    while (queue.length > 0) {
+      const queueItem = queue.at(-1);
+`,
+		`    while (queue.length > 0 && pageIndex <= ${mostPages}) {
+      const queueItem = queue.at(-1);
+`,
+	],
 	// It makes one step of the same picture at a thousand places.
 	["const MAX_IMAGES_IN_BLOCK = 1000;", "const MAX_IMAGES_IN_BLOCK = 50;"],
 	[

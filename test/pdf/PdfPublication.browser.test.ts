@@ -28,15 +28,16 @@ const stream = (content: string) => `<</Length ${content.length}>>stream\n${cont
 const catalog = "<</Type/Catalog/Pages 2 0 R>>";
 
 /** Each list of pages holds the next one ten times. */
-const endlessPages = writePdf([
-	catalog,
-	"<</Type/Pages/Count 1000000/Kids 3 0 R>>",
-	...Array.from(
-		{ length: 5 },
-		(_, level) => `[${`<</Type/Pages/Count ${10 ** (5 - level)}/Kids ${level + 4} 0 R>>`.repeat(10)}]`,
-	),
-	`[${"<</Type/Page/MediaBox[0 0 9 9]>>".repeat(10)}]`,
-]);
+const writeEndlessPages = (count: number) =>
+	writePdf([
+		catalog,
+		`<</Type/Pages/Count ${count}/Kids 3 0 R>>`,
+		...Array.from(
+			{ length: 5 },
+			(_, level) => `[${`<</Type/Pages/Count ${10 ** (5 - level)}/Kids ${level + 4} 0 R>>`.repeat(10)}]`,
+		),
+		`[${"<</Type/Page/MediaBox[0 0 9 9]>>".repeat(10)}]`,
+	]);
 
 /** Each letter is written with twenty of the next font. */
 const endlessLetters = writePdf([
@@ -78,9 +79,15 @@ describe("A PDF file", () => {
 		["of no bytes", new Uint8Array(0), {}, { errorType: "InvalidPDFException" }],
 		[
 			"of a million pages in a few bytes",
-			endlessPages,
+			writeEndlessPages(1_000_000),
 			{},
 			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has 1000000 pages." },
+		],
+		[
+			"of a million pages and a wrong count",
+			writeEndlessPages(1_000_001),
+			{},
+			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has 100001 pages." },
 		],
 		[
 			"with a chunk that fails",

@@ -17,6 +17,9 @@ export type FetchLibraryFile = (kind: LibraryFileKind, name: string) => Promise<
 /** The library insists on addresses, though the factories below answer for them. */
 const unusedUrl = "unused:/";
 
+/** After it a worker that doesn't answer is ended. */
+const longestFarewellMs = 5000;
+
 /** Each document takes a worker that runs the library's other half. */
 export function createPdfLibrary(
 	takeWorker: () => StartedWorker,
@@ -93,9 +96,11 @@ function openDocument(
 			forgetScript();
 			// Waits for the worker's answer, which a worker that was ended at once would never give.
 			const end = () => {
+				clearTimeout(timer);
 				worker.destroy();
 				port.terminate();
 			};
+			const timer = setTimeout(end, longestFarewellMs);
 			loading.destroy().then(end, end);
 		},
 	};

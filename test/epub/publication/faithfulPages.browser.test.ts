@@ -26,7 +26,8 @@ const chapter = `<?xml-stylesheet type="text/css" href="linked.css"?><html xmlns
 	<s:svg xmlns:s="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" width="60" height="30"
 		><s:image id="image" href="${drawing(30, 30)}" xlink:href="${drawing(30, 30)}" width="30" height="30"/></s:svg>
 	<svg xmlns="http://www.w3.org/2000/svg" width="60" height="30"><text id="letters" x="30" y="20" fill="#000">a</text></svg>
-	<details id="details"><summary id="summary">More</summary><p id="more">${"What is behind it<br/>".repeat(6)}</p></details>
+	<details id="details" name="one"><summary id="summary">More</summary><p id="more">${"What is behind it<br/>".repeat(6)}</p></details>
+	<details name="one" style="display: none"></details>
 	<table id="columns"><colgroup><col/><col/></colgroup>${row("<td>One</td><td>Two</td>").repeat(40)}</table>
 	<table id="wide" class="wide">${row("<td>a</td><td>b</td><td>c</td><td>d</td>").repeat(4)}</table>
 	<p id="end">The end</p>

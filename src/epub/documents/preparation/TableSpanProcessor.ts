@@ -1,9 +1,11 @@
 import {
 	childElementsOf,
+	getAttribute,
 	hasAttribute,
 	isHtmlElement,
 	localNameOf,
 	parentOf,
+	removeAttribute,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
@@ -16,6 +18,9 @@ export class TableSpanProcessor implements IDocumentProcessor {
 	#coveredPlaces = 0;
 
 	enterElement(element: Element, localName: string): void {
+		if (localName === "mtd") {
+			this.#limitFormulaCell(element);
+		}
 		if (isCellName(localName) && (hasAttribute(element, "rowspan") || hasAttribute(element, "colspan"))) {
 			const row = parentOf(element);
 			const group = row && parentOf(row);
@@ -35,6 +40,19 @@ export class TableSpanProcessor implements IDocumentProcessor {
 					this.#limitRows(cell, rows.length - index);
 				}
 			}
+		}
+	}
+
+	#limitFormulaCell(cell: Element): void {
+		const [rows = 1, columns = 1] = ["rowspan", "columnspan"].map(
+			(name) => Number.parseInt(getAttribute(cell, name) ?? "", 10) || 1,
+		);
+		const covered = Math.abs(rows * columns) - 1;
+		if (this.#coveredPlaces + covered > chapterLimits.coveredPlaces) {
+			removeAttribute(cell, "rowspan");
+			removeAttribute(cell, "columnspan");
+		} else {
+			this.#coveredPlaces += covered;
 		}
 	}
 

@@ -34,6 +34,8 @@ export class RefreshStripper implements IDocumentProcessor {
 export class DetailsOpener implements IDocumentProcessor {
 	leaveElement(element: Element, localName: string): void {
 		if (localName === "details") {
+			// Of those with one name a browser keeps only the last open.
+			removeAttribute(element, "name");
 			setAttribute(element, "open", "");
 		}
 	}

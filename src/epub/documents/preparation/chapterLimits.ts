@@ -83,6 +83,8 @@ export const chapterLimits = {
 	customProperties: 1000,
 	/** Of one element: between them, and between the numbers of their curves. */
 	commasInAnimations: 20,
+	/** Of one animation. Browsers go through them for each element. */
+	keyframes: 300,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */
@@ -115,8 +117,8 @@ export const chapterLimits = {
 	sources: 5000,
 	/** Of each kind that forms can have, and as many options. WebKit puts them in order one by one. */
 	fields: 5000,
-	/** Each brings a tree of its own. */
-	details: 5000,
+	/** Each brings a tree of its own, and browsers look for others of its name. */
+	details: 2000,
 	/** WebKit looks at all that name a colour for the window whenever one is added. */
 	metaElements: 1000,
 	/** Up to 20 milliseconds each. */
@@ -124,6 +126,8 @@ export const chapterLimits = {
 	framesInFrame: 5,
 	/** Readings and all others. A whole sentence has some dozens. */
 	elementsInRuby: 500,
+	/** Readings on both sides take one. A hundred in each other take Chromium two seconds. */
+	rubiesInRuby: 10,
 	/** Accents and vowel signs on one letter. */
 	marksInARow: 40,
 } as const;

@@ -16,7 +16,10 @@ export function limitRubies(document: Document): void {
 			continue;
 		}
 		last = ruby;
-		if (countAll(ruby, "*") > chapterLimits.elementsInRuby) {
+		const isEndless =
+			countAll(ruby, "*") > chapterLimits.elementsInRuby ||
+			countAll(ruby, "ruby") > chapterLimits.rubiesInRuby;
+		if (isEndless) {
 			for (const element of [ruby, ...findAll(ruby, "ruby")]) {
 				renameElement(element, document, namespaceOf(element) ?? "", "span");
 			}

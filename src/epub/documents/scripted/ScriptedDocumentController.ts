@@ -124,16 +124,12 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 				this.#heights.tell(readNumber(message.height));
 				break;
 			case IFrameMessageType.KEYBOARD_EVENT:
-				this.#events.emitKey(message);
+			case IFrameMessageType.MOUSE_EVENT:
+			case IFrameMessageType.POINTER_EVENT:
+				this.#events.emitInput(message);
 				break;
 			case IFrameMessageType.MEDIA_ELEMENT_EVENT:
 				this.#events.emitMediaElement(message);
-				break;
-			case IFrameMessageType.MOUSE_EVENT:
-				this.#events.emitClick(message);
-				break;
-			case IFrameMessageType.POINTER_EVENT:
-				this.#events.emitPointer(message);
 				break;
 			case IFrameMessageType.STORAGE_CHANGED:
 				this.#store(message);

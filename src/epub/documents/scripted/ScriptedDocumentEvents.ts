@@ -21,6 +21,7 @@ import { DocumentEngineEvents } from "../behaviours/documentEngineEvents.ts";
 import { createMediaResource } from "../behaviours/MediaResource.ts";
 import { emitNavigationIntent } from "../behaviours/navigationIntent.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { IFrameMessageType } from "./iframeMessages.ts";
 import {
 	type MessageFields,
 	readFields,
@@ -35,6 +36,9 @@ import { ScriptedMediaElements } from "./ScriptedMediaElements.ts";
 /** No reader follows links faster, but a script can ask for thousands in a moment, and the host hears of each. */
 const linkIntervalMs = 50;
 
+/** Ten fingers send fewer, and each costs up to a millisecond on a phone. */
+const mostInputsInSecond = 1000;
+
 /** Turns what a scripted document tells of the reader's input into events of the engine. */
 export class ScriptedDocumentEvents {
 	readonly #iframe: HTMLIFrameElement;
@@ -43,6 +47,8 @@ export class ScriptedDocumentEvents {
 	readonly #mediaElements: ScriptedMediaElements;
 	readonly #outsideLinks = new OutsideLinks();
 	#lastLinkInside = Number.NEGATIVE_INFINITY;
+	#inputs = 0;
+	#endOfSecond = 0;
 	/** What the last pointer event of each document was aimed at. */
 	readonly #pointerNodeData = new Map<IProcessedDocument, unknown>();
 
@@ -59,7 +65,31 @@ export class ScriptedDocumentEvents {
 		this.#mediaElements = new ScriptedMediaElements(document.getContext().getEngineEventDispatcher());
 	}
 
-	emitKey(message: MessageFields): void {
+	/** Turns away what only a script can send so fast. */
+	emitInput(message: MessageFields): void {
+		const now = performance.now();
+		if (now >= this.#endOfSecond) {
+			this.#endOfSecond = now + 1000;
+			this.#inputs = 0;
+		}
+		this.#inputs++;
+		if (this.#inputs > mostInputsInSecond) {
+			return;
+		}
+		switch (message.type) {
+			case IFrameMessageType.KEYBOARD_EVENT:
+				this.#emitKey(message);
+				break;
+			case IFrameMessageType.MOUSE_EVENT:
+				this.#emitClick(message);
+				break;
+			case IFrameMessageType.POINTER_EVENT:
+				this.#emitPointer(message);
+				break;
+		}
+	}
+
+	#emitKey(message: MessageFields): void {
 		const fields = readFields(message.engineEventDef);
 		this.#outsideLinks.noteInput(fields.isTrusted);
 		const type = readText(message.engineEventType);
@@ -93,7 +123,7 @@ export class ScriptedDocumentEvents {
 			);
 	}
 
-	emitClick(message: MessageFields): void {
+	#emitClick(message: MessageFields): void {
 		const type = message.engineEventType;
 		if (type !== "click" && type !== "dblclick") {
 			return;
@@ -109,7 +139,7 @@ export class ScriptedDocumentEvents {
 		}
 	}
 
-	emitPointer(message: MessageFields): void {
+	#emitPointer(message: MessageFields): void {
 		const type = message.engineEventType;
 		if (
 			type !== "pointerdown" &&

@@ -369,6 +369,15 @@ it("cells reach no further than their table", async () => {
 	expect(await spansIn(row('<td colspan="1000"></td>'.repeat(3)))).toEqual(["998x1", "1x1", "1x1"]);
 	const covering = await spansIn(row('<td rowspan="999"></td>'.repeat(1000)) + row("").repeat(998));
 	expect(covering.filter((spans) => spans === "1x999").length).toBe(20);
+
+	const processor = new TableSpanProcessor();
+	const formula = parse(
+		'<math><mtable><mtr><mtd rowspan="2" columnspan="3"></mtd><mtd rowspan="999a" columnspan="99"></mtd></mtr></mtable></math>',
+	);
+	for (const cell of formula.querySelectorAll("mtd")) {
+		processor.enterElement(cell, "mtd");
+	}
+	expect(formula.querySelectorAll("[rowspan]").length).toBe(1);
 });
 
 it("a chapter longer than any book ends somewhere", () => {
@@ -464,6 +473,9 @@ it("a ruby of hundreds of readings becomes plain text, with all rubies in it", (
 	expect(document.querySelector("p > span")?.innerHTML).toBe(
 		`${"<span>a<rt>b</rt></span>".repeat(300)}<rt>c</rt>`,
 	);
+	const nested = parse(`<ruby>${short}<rt>c</rt></ruby><p>${"<ruby>a".repeat(12)}</p>`);
+	limitRubies(nested);
+	expect(nested.querySelectorAll("ruby").length).toBe(2);
 });
 
 it("a chapter with too many players, frames or sources has none", () => {

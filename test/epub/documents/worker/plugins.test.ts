@@ -256,8 +256,32 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"valueLimit",
 			{ siblings: 0, ancestors: 0 },
-			"a{\\61nchor-name:--a;top:1px}b{top:calc(\\61nchor(top) + 1px);left:anchor(--a right);color:red}",
+			"a{\\61nchor-name:--a;top:1px}b{top:calc(\\61nchor(top) + 1px);left:anchor(--a right);color:red;view-timeline:--t}",
 			"a {top: 1px} b {color: red}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			"@counter-style a{system:numeric;symbols:'0' '1';pad:99 '0'}@counter-style b{system:symbolic;symbols:'*' 'dagger'}@counter-style c{symbols:'*'}",
+			"@counter-style a {system: numeric;symbols: '0' '1'} @counter-style b {system: symbolic;range: 1 1000} @counter-style c {symbols: '*';range: 1 1000}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			`:root{--a:'${"-".repeat(99)}'}a{hyphenate-character:var(--a)}b{margin:--\\66(1px);hyphenate-character:'='}c{content:--f()}`,
+			`:root {--a: '${"-".repeat(99)}'} b {hyphenate-character: '='}`,
+		],
+		[
+			"valueLimit",
+			{ siblings: 5_000_000, ancestors: 0 },
+			":root{--a:ruby}a{display:var(--a)}b{display:Ruby-Text}c{display:block}",
+			":root {--a: ruby} c {display: block}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			`a{offset-path:path('${"M0 0".repeat(999)}')}b{offset-path:path('M0 0')}@keyframes c{to{top:0}}@keyframes d{${"1%,2%{top:0}".repeat(200)}}`,
+			"b {offset-path: path('M0 0')} @keyframes c { to {top: 0} } @keyframes d { }",
 		],
 		[
 			"valueLimit",

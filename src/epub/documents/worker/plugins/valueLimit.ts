@@ -1,6 +1,6 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
-import type { CssDeclaration } from "../cssRules.ts";
+import type { CssDeclaration, CssDeclarationBlock, CssGroupRule } from "../cssRules.ts";
 import { findUrls, parseValue } from "../cssValues.ts";
 import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
@@ -20,15 +20,25 @@ const farLine = /(?:^|[\s(/])-?\d{3,}(?=$|[\s,/)])/;
 const longestTrackList = 1000;
 /** Where only a browser knows how often a list of tracks is repeated. */
 const usualRepetition = 100;
-/** Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. */
-const anchorOrEscape = /anchor|\\/i;
+/**
+ * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. WebKit counts all
+ * siblings for each. A stylesheet's own functions can call each other a billion times.
+ */
+const endlessOrEscape = /anchor|sibling-|--[^\s()]*\(|\\/i;
+/** All others repeat a sign as often as the number says. WebKit does so a hundred million times. */
+const steadyCounter = /^(?:alphabetic|cyclic|numeric|fixed(?:\s+[-+]?\d+)?)$/i;
+const mostRepetitions = 1000;
+const longestRepeated = 5;
+/** In characters. Browsers measure the path of a movement for each element anew. */
+const longestMotion = 2000;
 
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const lines = new ValueMeter(styles, countLines);
-	const anchors = new ValueMeter(styles, (component) => (isAnchor(component) ? 1 : 0));
+	const endless = new ValueMeter(styles, (component) => (isEndless(component) ? 1 : 0));
+	const rubies = new ValueMeter(styles, (component) => (isRuby(component) ? 1 : 0));
 	const pictures = new ValueMeter(styles, (component) => (isPicture(component) ? 1 : 0));
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
@@ -39,12 +49,17 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	};
 
 	const isLight = ({ name, value }: CssDeclaration) => {
+		if (endlessOrEscape.test(value) && endless.measure(value) > 0) {
+			return false;
+		}
 		switch (name) {
 			case "content":
 			case "list-style":
 			case "list-style-type":
 				return text.measure(value) <= chapterLimits.generatedText;
 			case "quotes":
+			case "hyphenate-character":
+			case "-webkit-hyphenate-character":
 				return text.measure(value) <= sizeOfLookUp;
 			case "animation":
 			case "animation-name":
@@ -52,7 +67,18 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "-webkit-animation-name":
 				return list.measure(value) <= chapterLimits.commasInAnimations;
 			case "anchor-name":
+			// WebKit compares all elements that name one.
+			case "scroll-timeline":
+			case "scroll-timeline-name":
+			case "view-timeline":
+			case "view-timeline-name":
 				return false;
+			case "offset":
+			case "offset-path":
+				return text.measure(value) <= longestMotion;
+			case "display":
+				// The elements for readings have it by themselves, and have a limit of their own.
+				return isSmallDocument || rubies.measure(value) === 0;
 			case "shape-outside":
 			case "-webkit-shape-outside":
 				// Browsers search it for its outline, point by point. Gradients are as large as their boxes, and the size of other
@@ -64,9 +90,6 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 						? lines.measure(value) <= chapterLimits.linesOfGrid
 						: !isLargeGrid(name, value);
 				}
-				if (anchorOrEscape.test(value) && anchors.measure(value) > 0) {
-					return false;
-				}
 				return !isNested({ name, value }) && (!isCustom(name) || admitsCustom(name || value));
 		}
 	};
@@ -76,7 +99,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 		if (rule.kind === "unknown" && !isEachLight({ name: "", value: rule.text, important: false })) {
 			rule.text = "";
 		} else if (rule.kind === "descriptors" && rule.name === "counter-style") {
-			rule.declarations = rule.declarations.filter(({ value }) => !parseValue(value).some(isLongSymbol));
+			limitCounter(rule);
+		} else if (rule.kind === "group" && countKeyframes(rule) > chapterLimits.keyframes) {
+			rule.rules = [];
 		}
 	});
 	styles.forEachBlock((block) => {
@@ -126,8 +151,12 @@ function getTextSize(component: CssComponentValue): number {
 	}
 }
 
-function isAnchor(component: CssComponentValue): boolean {
-	return component.kind === "function-block" && component.name.startsWith("anchor");
+function isEndless(component: CssComponentValue): boolean {
+	return component.kind === "function-block" && /^(?:anchor|sibling-|--)/.test(component.name);
+}
+
+function isRuby(component: CssComponentValue): boolean {
+	return component.kind === "ident" && /^ruby/i.test(component.value);
 }
 
 function isPicture(component: CssComponentValue): boolean {
@@ -138,6 +167,25 @@ function isPicture(component: CssComponentValue): boolean {
 	);
 }
 
-function isLongSymbol(component: CssComponentValue): boolean {
-	return "value" in component && String(component.value).length > sizeOfLookUp;
+function countKeyframes({ rules }: CssGroupRule): number {
+	return rules.reduce(
+		(sum, rule) => sum + (rule.kind === "keyframe" ? rule.selector.split(",").length : 0),
+		0,
+	);
+}
+
+function limitCounter(rule: CssDeclarationBlock): void {
+	const systems = rule.declarations.filter(({ name }) => name === "system");
+	const isSteady = systems.length > 0 && systems.every(({ value }) => steadyCounter.test(value));
+	rule.declarations = rule.declarations.filter(({ name, value }) => {
+		const longest = !isSteady && name.endsWith("symbols") ? longestRepeated : sizeOfLookUp;
+		return !parseValue(value).some(
+			(component) =>
+				("value" in component && String(component.value).length > longest) ||
+				(name === "pad" && component.kind === "number" && component.value > sizeOfLookUp),
+		);
+	});
+	if (!isSteady) {
+		rule.declarations.push({ name: "range", value: `1 ${mostRepetitions}`, important: false });
+	}
 }
