@@ -1,32 +1,33 @@
 import {
 	clearChildren,
+	firstChildOf,
 	firstElementChildOf,
 	insertNode,
 	isElement,
+	nextSiblingOf,
 	parentOf,
 } from "../dom/documentMembers.ts";
 
 /** Half of what HTML parsers allow. Some 400 floats or inline blocks inside each other crash the web view. */
 const maxDepth = 256;
 /** Books go no deeper than 25, and formulas that are written in HTML a little more. */
-const usualDepth = 60;
+const usualDepth = 40;
 /** Of all elements together, beyond the usual depth. Whoever lays a text out goes through them again and again. */
 const unusualAncestors = 1_000_000;
 
 /** Lifts what is nested deeper up to the last level allowed: the texts, and the elements that hold no others. */
 export function limitDepth(document: Document): void {
-	const elements = Document.prototype.getElementsByTagName.call(document, "*");
-	if (!isDeep(elements, usualDepth)) {
+	const collection = Document.prototype.getElementsByTagName.call(document, "*");
+	if (!isDeep(collection, usualDepth)) {
 		return;
 	}
+	const elements = Array.from(collection);
 	const levels = findLevels(elements);
-	const deepElements = Array.from(levels.values()).filter((level) => level > usualDepth).length;
+	const deepElements = levels.filter((level) => level > usualDepth).length;
 	const lastLevel = Math.min(maxDepth, usualDepth + Math.floor(unusualAncestors / deepElements));
-	for (const [element, level] of levels) {
-		if (level === lastLevel - 1 && firstElementChildOf(element)) {
-			flatten(element);
-		}
-	}
+	elements
+		.filter((element, index) => levels[index] === lastLevel - 1 && firstElementChildOf(element))
+		.forEach(flatten);
 }
 
 /** Surely for all that are nested so deeply, maybe for those with half of it. */
@@ -49,32 +50,35 @@ function isDeeperThan(depth: number, element: Element | undefined): boolean {
 	return isElement(ancestor);
 }
 
-function findLevels(elements: HTMLCollectionOf<Element>): Map<Element, number> {
-	const levels = new Map<Element, number>();
-	for (const element of Array.from(elements)) {
-		levels.set(element, (levels.get(parentOf(element) as Element) ?? 0) + 1);
-	}
-	return levels;
+/** Of elements in their order. */
+function findLevels(elements: readonly Element[]): number[] {
+	let last: Node | null = null;
+	let level = 0;
+	return elements.map((element) => {
+		const parent = parentOf(element);
+		for (; last && last !== parent; last = parentOf(last)) {
+			level--;
+		}
+		last = element;
+		return ++level;
+	});
 }
 
 function flatten(element: Element): void {
-	const walker = document.createTreeWalker(element, NodeFilter.SHOW_ALL, (node) =>
-		isInnermost(node) ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP,
-	);
-	const innermost: Node[] = [];
-	while (walker.nextNode()) {
-		innermost.push(walker.currentNode);
-	}
+	const innermost = findInnermost(element, []);
 	clearChildren(element);
 	for (const node of innermost) {
 		insertNode(element, node, null);
 	}
 }
 
-function isInnermost(node: Node): boolean {
-	if (isElement(node)) {
-		return !firstElementChildOf(node);
+function findInnermost(element: Element, found: Node[]): Node[] {
+	for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
+		if (isElement(child) && firstElementChildOf(child)) {
+			findInnermost(child, found);
+		} else {
+			found.push(child);
+		}
 	}
-	const parent = parentOf(node);
-	return isElement(parent) && firstElementChildOf(parent) !== null;
+	return found;
 }

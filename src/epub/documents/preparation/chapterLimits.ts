@@ -85,6 +85,8 @@ export const chapterLimits = {
 	commasInAnimations: 20,
 	/** Of one animation. Browsers go through them for each element. */
 	keyframes: 300,
+	/** Chinese ones come in a hundred parts, for each weight anew. */
+	fontFaces: 500,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */

@@ -1,7 +1,10 @@
 import { Logger } from "../../../core/logging/Logger.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
-/** Ends a chapter that is longer than any book. A browser parses it in one go. */
+/**
+ * Ends a chapter that is longer than any book. A browser parses it in one go, and takes twice as long for what has no end:
+ * so half of what is allowed remains.
+ */
 export function limitMarkup(markup: string, packedSize?: number): string {
 	const { tags } = chapterLimits;
 	// Elements that end themselves are as much work as others, which have two tags.
@@ -10,7 +13,7 @@ export function limitMarkup(markup: string, packedSize?: number): string {
 		return markup;
 	}
 	Logger.logWarning("A chapter is too long: it ends early");
-	return markup.slice(0, end);
+	return markup.slice(0, end / 2);
 }
 
 /** Nobody can read a drawing without its end. */

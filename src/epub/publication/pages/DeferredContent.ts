@@ -321,7 +321,8 @@ export function removeHidingStyle(head: Element): void {
 function createHidingStyle(document: Document): Element {
 	const style = createHtmlElement(document, "style");
 	setAttribute(style, styleAttribute, "");
-	const rule = `[${deferredAttribute}="${hiddenValue}"] { display: none !important }`;
+	// Quotes would be escaped, and HTML documents don't read them so in a stylesheet.
+	const rule = `[${deferredAttribute}=${hiddenValue}] { display: none !important }`;
 	insertNode(style, createText(document, rule), null);
 	return style;
 }

@@ -383,12 +383,12 @@ it("cells reach no further than their table", async () => {
 it("a chapter longer than any book ends somewhere", () => {
 	const honest = '<p id="a" class="b">a</p>'.repeat(250_000);
 	expect(limitMarkup(honest)).toBe(honest);
-	expect(limitMarkup(honest.repeat(2)).length).toBe(honest.length);
-	expect(limitMarkup(`<p ${"a=b ".repeat(1_000_000)}`).length).toBe(2_000_004);
-	expect(limitMarkup("<p/>".repeat(500_000)).length).toBe(1_000_002);
+	expect(limitMarkup(honest.repeat(2)).length).toBe(honest.length / 2);
+	expect(limitMarkup(`<p ${"a=b ".repeat(1_000_000)}`).length).toBe(1_000_002);
+	expect(limitMarkup("<p/>".repeat(500_000)).length).toBe(500_001);
 	const withPicture = `<img src="data:image/jpeg;base64,${"A".repeat(12_000_000)}"/>`;
 	expect(limitMarkup(withPicture, 9_000_000)).toBe(withPicture);
-	expect(limitMarkup(withPicture, 12_000).length).toBe(10_000_000);
+	expect(limitMarkup(withPicture, 12_000).length).toBe(5_000_000);
 });
 
 it("thousands of empty elements in a row are cut short", () => {

@@ -1,4 +1,5 @@
 import { describe, expect, it, onTestFinished } from "vitest";
+import { XmlSerializer } from "../../../../src/core/xml/XmlSerializer.ts";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
 import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
@@ -100,6 +101,15 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 ];
 
 describe("a chapter that is laid out bit by bit", () => {
+	it.each(["application/xhtml+xml", "text/html"] as const)("shows no far text as %s", async (type) => {
+		const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head></head><body>${paragraphs(60)}</body></html>`;
+		const chapter = new DOMParser().parseFromString(markup, type);
+		expect(new DeferredContent(chapter.documentElement, [], () => {}, 2500).isEmpty()).toBe(false);
+		const written = new XmlSerializer().serializeXml(chapter.documentElement);
+		const { contentDocument } = await openPageFrame(new Blob([written], { type }), ownStyles);
+		expect(contentDocument?.querySelector<HTMLElement>("p:last-child")?.offsetParent).toBeNull();
+	});
+
 	it.each(chapters)(
 		"has the pages of one that is laid out at once: %s",
 		async (_, body, isDivisible = true) => {

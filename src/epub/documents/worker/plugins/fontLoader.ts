@@ -1,3 +1,4 @@
+import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import type { CssDeclaration, CssDescriptorRule } from "../cssRules.ts";
 import { emptyUrl, parseWords, splitList, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
@@ -23,8 +24,9 @@ export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options
 	});
 	const areFontsNeeded = !options.isTextless || writesText(styles);
 	await Promise.all(
-		faces.map(async ({ rule, baseUrl }) => {
-			const source = areFontsNeeded
+		faces.map(async ({ rule, baseUrl }, index) => {
+			const isLoaded = areFontsNeeded && index < chapterLimits.fontFaces;
+			const source = isLoaded
 				? await loadSource(rule.declarations, baseUrl, options.inline, resources)
 				: null;
 			// Without a source the rule would hide a font of that name on the device.
