@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../core/collections/getOrCreate.ts";
 import { MediaType } from "../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../core/io/resource.ts";
 import {
@@ -173,15 +174,12 @@ export class EpubPublication implements IPublication {
 	/** The same promise on every call, until it fails. */
 	fetchMediaOverlay(url: URL): Promise<IEpubMediaOverlayResult> {
 		const key = url.href;
-		let result = this.#mediaOverlays.get(key);
-		if (!result) {
-			result = this.#loadMediaOverlay(url).catch((error) => {
+		return getOrCreate(this.#mediaOverlays, key, () =>
+			this.#loadMediaOverlay(url).catch((error) => {
 				this.#mediaOverlays.delete(key);
 				throw error;
-			});
-			this.#mediaOverlays.set(key, result);
-		}
-		return result;
+			}),
+		);
 	}
 
 	/** The container lives on. */

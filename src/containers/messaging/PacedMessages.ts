@@ -1,5 +1,5 @@
 /** After so much work at a stretch the page gets to do something else. */
-const longWorkMs = 10;
+const sliceMs = 10;
 /** More than so many aren't kept. A peer in the same process gets slower when they are handled at once. */
 const maxWaiting = 100;
 
@@ -30,7 +30,7 @@ export class PacedMessages {
 		const start = performance.now();
 		while (this.#waiting.length > 0) {
 			this.#handleNext();
-			if (performance.now() - start > longWorkMs) {
+			if (performance.now() - start > sliceMs) {
 				this.#isResting = true;
 				setTimeout(() => {
 					this.#isResting = false;

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../collections/getOrCreate.ts";
 import { BrowserDetector } from "./BrowserDetector.ts";
 import { canCreateObjectUrls } from "./objectUrls.ts";
 
@@ -18,15 +19,12 @@ export class RuntimePlatform {
 		if (typeof document === "undefined") {
 			return false;
 		}
-		const key = `${property}:${value}`;
-		let supported = supportedDeclarations.get(key);
-		if (supported === undefined) {
+		return getOrCreate(supportedDeclarations, `${property}:${value}`, () => {
 			probe ??= document.createElement("div");
 			probe.style.setProperty(property, value);
-			supported = probe.style.getPropertyValue(property) === value;
+			const isSupported = probe.style.getPropertyValue(property) === value;
 			probe.style.removeProperty(property);
-			supportedDeclarations.set(key, supported);
-		}
-		return supported;
+			return isSupported;
+		});
 	}
 }

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../core/collections/getOrCreate.ts";
 import { logFailure } from "../../core/logging/logFailure.ts";
 import type { AnyLocation, IContentLocation, IUnresolvedContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "../contracts/publication.ts";
@@ -130,12 +131,7 @@ export class AnnotationPlacement {
 		const readerDocuments = location.getReaderDocuments();
 		this.#documents.set(annotation, readerDocuments);
 		for (const readerDocument of readerDocuments) {
-			const annotations = this.#byDocument.get(readerDocument);
-			if (annotations) {
-				annotations.add(annotation);
-			} else {
-				this.#byDocument.set(readerDocument, new Set([annotation]));
-			}
+			getOrCreate(this.#byDocument, readerDocument, () => new Set()).add(annotation);
 		}
 		annotation.setLocation(location);
 		if (ReadingSystemUtils.isContentLocation(location)) {

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../core/collections/getOrCreate.ts";
 import type { IReaderDocument } from "../contracts/publication.ts";
 import { SearchResultCache } from "./SearchResultCache.ts";
 import { SearchResultIterator } from "./SearchResultIterator.ts";
@@ -27,12 +28,11 @@ abstract class SearchQuery {
 	}
 
 	#getCache(readerDocument: IReaderDocument): SearchResultCache {
-		let cache = this.#caches.get(readerDocument);
-		if (!cache) {
-			cache = new SearchResultCache(readerDocument, this.#searcher);
-			this.#caches.set(readerDocument, cache);
-		}
-		return cache;
+		return getOrCreate(
+			this.#caches,
+			readerDocument,
+			() => new SearchResultCache(readerDocument, this.#searcher),
+		);
 	}
 }
 

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../core/collections/getOrCreate.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import { SelectionChangedEngineEvent } from "../events/documentEvents.ts";
 import type { IReaderViewModel } from "./readerViewModelTypes.ts";
@@ -47,12 +48,7 @@ export class ReaderViewPropertyStore {
 	}
 
 	addListener(name: ReaderViewPropertyName, listener: ReaderViewPropertyListener): void {
-		const listeners = this.#listeners.get(name);
-		if (listeners) {
-			listeners.add(listener);
-		} else {
-			this.#listeners.set(name, new Set([listener]));
-		}
+		getOrCreate(this.#listeners, name, () => new Set()).add(listener);
 	}
 
 	removeListener(name: ReaderViewPropertyName, listener: ReaderViewPropertyListener): void {

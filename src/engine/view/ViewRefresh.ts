@@ -64,11 +64,7 @@ export class ViewRefresh {
 			return;
 		}
 		this.#forced = false;
-		try {
-			this.#renderers.select(true);
-		} catch (error) {
-			logFailure(error);
-		}
+		this.#renderers.select(true);
 	}
 
 	/** A video that fills the screen changes the view's size for a while, and a new layout would end it. */

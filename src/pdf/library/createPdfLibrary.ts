@@ -1,6 +1,7 @@
 import "./limitPaths.ts";
 import "./streamIteration.ts";
 import { getDocument, PDFDataRangeTransport, PDFWorker, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { waitAtMost } from "../../core/tasks/waitAtMost.ts";
 import type { LibraryFileKind } from "./fetchLibraryFile.ts";
 import type {
 	PdfDocumentProxy,
@@ -96,12 +97,10 @@ function openDocument(
 			forgetScript();
 			// Waits for the worker's answer, which a worker that was ended at once would never give.
 			const end = () => {
-				clearTimeout(timer);
 				worker.destroy();
 				port.terminate();
 			};
-			const timer = setTimeout(end, longestFarewellMs);
-			loading.destroy().then(end, end);
+			waitAtMost(longestFarewellMs, loading.destroy()).then(end, end);
 		},
 	};
 }

@@ -84,8 +84,12 @@ export class ScrolledNavigation {
 		this.#offsets = offsets;
 	}
 
-	tellPlace(): Promise<void> {
-		return this.#refreshContentRanges();
+	/** Settles when the view knows what is on show. */
+	async refreshContentRanges(): Promise<void> {
+		const result = this.#rangeResult;
+		if (result) {
+			await this.#reporter.refresh(result, this.#offsets, () => this.#isCurrent(result)).catch(logFailure);
+		}
 	}
 
 	/** Something reads on: what it reads is kept in view as long as the reader stays with it. */
@@ -177,7 +181,7 @@ export class ScrolledNavigation {
 		if (!document) {
 			this.#host.notifyTransitionFinished();
 			// What is on show stays, and the new result must hear of it.
-			this.#refreshContentRanges();
+			this.refreshContentRanges();
 			throw new RendererError(
 				RendererErrorType.READER_DOCUMENT_NOT_FOUND,
 				"navigateTo called, but the ReaderDocument for the ContentLocation was not found.",
@@ -247,14 +251,14 @@ export class ScrolledNavigation {
 		this.#assertCurrent(result);
 		const timer = setTimeout(() => {
 			if (this.#isCurrent(result)) {
-				this.#refreshContentRanges();
+				this.refreshContentRanges();
 			}
 		}, placeDelayMs);
 		await this.#column.renderNeighbours();
 		clearTimeout(timer);
 		this.#assertCurrent(result);
 		this.#host.notifyPageLoadingComplete();
-		this.#refreshContentRanges();
+		this.refreshContentRanges();
 	}
 
 	/** Answers whether there was anything to scroll to. */
@@ -289,13 +293,6 @@ export class ScrolledNavigation {
 		return true;
 	}
 
-	async #refreshContentRanges(): Promise<void> {
-		const result = this.#rangeResult;
-		if (result) {
-			await this.#reporter.refresh(result, this.#offsets, () => this.#isCurrent(result)).catch(logFailure);
-		}
-	}
-
 	#onScrollStarted(): void {
 		this.#reporter.dropPendingRanges();
 		this.#host.notifyScrollStarted();
@@ -304,7 +301,7 @@ export class ScrolledNavigation {
 	#onScrollEnded(info: ScrollInfo | null): void {
 		this.#host.notifyScrollEnded(info);
 		if (info) {
-			this.#refreshContentRanges();
+			this.refreshContentRanges();
 		}
 	}
 

@@ -139,7 +139,7 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 	}
 
 	tellPlace(): Promise<void> {
-		return this.#navigation.tellPlace();
+		return this.#navigation.refreshContentRanges();
 	}
 
 	navigate(

@@ -1,5 +1,5 @@
 /** After these it is worth asking. The first says it all, but not every platform sends it. */
-export const loadingEvents = ["canplay", "canplaythrough", "progress", "stalled"];
+export const loadingEvents = ["canplaythrough", "canplay", "progress", "stalled"];
 
 /** In seconds. */
 const enoughAhead = 5;

@@ -1,4 +1,5 @@
 import { ExpiringLruCache } from "../../../core/collections/ExpiringLruCache.ts";
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import type { IContentBlockTree } from "../../contracts/content.ts";
 import type { ISyncMediaTimeline } from "../../contracts/timelines.ts";
@@ -21,11 +22,7 @@ export function fetchTimelineContentBlocks(
 	timeline: ISyncMediaTimeline,
 	indexInSpine: number,
 ): Promise<IContentBlockTree> {
-	let trees = treesOfTimelines.get(timeline);
-	if (!trees) {
-		trees = new ExpiringLruCache(keptTrees);
-		treesOfTimelines.set(timeline, trees);
-	}
+	const trees = getOrCreate(treesOfTimelines, timeline, () => new ExpiringLruCache(keptTrees));
 	return trees.get(indexInSpine) ?? fetchInto(trees, timeline, indexInSpine);
 }
 

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { ReaderViewPageProgressionDirection } from "../../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../contracts/content.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
@@ -171,13 +172,10 @@ export class SpreadPageStream extends PageStream {
 	}
 
 	#place(page: IRenderableDocumentPage): SpreadSlotPage {
-		let slotPage = this.#slotPages.get(page);
-		if (!slotPage) {
+		return getOrCreate(this.#slotPages, page, () => {
 			const firstSlot = this.#getFirstSlot(this.getDocumentIndex(page));
-			slotPage = new SpreadSlotPage(page, getSlotOfPage(firstSlot, page.getPageIndex(), this.#direction));
-			this.#slotPages.set(page, slotPage);
-		}
-		return slotPage;
+			return new SpreadSlotPage(page, getSlotOfPage(firstSlot, page.getPageIndex(), this.#direction));
+		});
 	}
 
 	#keepFormerSlot(page: IRenderableDocumentPage): void {
@@ -192,16 +190,15 @@ export class SpreadPageStream extends PageStream {
 
 	/** Decided once for each document, by what is known of its neighbours at that time. */
 	#getFirstSlot(documentIndex: number): TakenSlot {
-		let slot = this.#firstSlots.get(documentIndex);
-		if (!slot) {
-			slot =
+		return getOrCreate(
+			this.#firstSlots,
+			documentIndex,
+			() =>
 				this.#assignedSlots[documentIndex] ??
 				this.#getSlotAfterDocument(documentIndex - 1) ??
 				this.#getSlotBeforeDocument(documentIndex + 1) ??
-				getFirstSide(this.#direction);
-			this.#firstSlots.set(documentIndex, slot);
-		}
-		return slot;
+				getFirstSide(this.#direction),
+		);
 	}
 
 	#getLastSlot(documentIndex: number): TakenSlot | null {
