@@ -1,20 +1,18 @@
 import {
 	findAll,
 	getAttribute,
-	getAttributeNS,
 	isElement,
 	isHtmlElement,
-	localNameOf,
 	parentOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
-import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { createBlankSvgImageDataUri } from "../../../core/media/shownImages.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import type { BackgroundWork, StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IPaletteOptions } from "../../../engine/view/readerViewOptions.ts";
 import { parseCssColor } from "../css/CssColor.ts";
 import { computedStyleOf, readPixels, type StyleValues, setImportant } from "../layout/elementStyles.ts";
+import { getPictureUrl } from "../preparation/pictureUrls.ts";
 import { loadImage } from "./looseInk.ts";
 
 /** Lies over what a book has behind its text: light paper, for the most part, on which nobody could read light letters. */
@@ -45,7 +43,7 @@ export async function giveInkGrounds(
 	}
 	for (const picture of findAll(root, "img, image")) {
 		await work.rest();
-		const url = readUrl(picture);
+		const url = getPictureUrl(picture) ?? getAttribute(picture, "href");
 		if (url && (await lookForInk(url, picture))) {
 			setImportant(findBox(picture), { "background-color": ground });
 		}
@@ -67,12 +65,6 @@ export async function giveInkGrounds(
 			setImportant(element, { "list-style-image": "none", "list-style-type": "disc" });
 		}
 	}
-}
-
-function readUrl(picture: Element): string | null {
-	return localNameOf(picture) === "img"
-		? getAttribute(picture, "src")
-		: (getAttributeNS(picture, XmlNamespace.XLINK, "href") ?? getAttribute(picture, "href"));
 }
 
 /** Elements of SVG have no grounds, but the drawing has one. */

@@ -227,10 +227,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const isUnreadable = isTable && boxOf(element).width * smallestFontSize >= this.#viewportWidth;
 		const areNamesBroken =
 			isUnreadable && (yield* breakLongNames(element, shortestLine * this.#plainFontSize));
-		if (areNamesBroken && !this.#overflows(boxOf(element))) {
+		let rect = boxOf(element);
+		if (areNamesBroken && !this.#overflows(rect)) {
 			return false;
 		}
-		let rect = boxOf(element);
 		const isPlaced = style.position === "absolute" || style.position === "fixed";
 		const sticksOut = [style.marginLeft, style.marginRight, style.left].some(
 			(value) => readPixels(value) < 0,
@@ -277,7 +277,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const scale = (this.#bounds.right - left) / width;
 		// Some systems round the width of each letter.
 		const newSize = Math.floor(readPixels(computedStyleOf(title).fontSize) * scale);
-		if (!(newSize >= this.#plainFontSize)) {
+		// Where only the words behind it stick out, it would grow.
+		if (!(scale < 1 && newSize >= this.#plainFontSize)) {
 			return false;
 		}
 		yield;

@@ -38,3 +38,13 @@ export function tryImportant(element: HTMLElement, values: StyleValues): () => v
 		}
 	};
 }
+
+/** The same for several elements at once. */
+export function tryImportantOnAll(elements: readonly HTMLElement[], values: StyleValues): () => void {
+	const restores = elements.map((element) => tryImportant(element, values));
+	return () => {
+		for (const restore of restores) {
+			restore();
+		}
+	};
+}

@@ -6,7 +6,7 @@ import {
 	readPixels,
 	type StyleValues,
 	setImportant,
-	tryImportant,
+	tryImportantOnAll,
 	viewOf,
 } from "./elementStyles.ts";
 
@@ -72,13 +72,11 @@ function readSize(image: HTMLImageElement): Dimensions {
 /** WebKit takes the box of a shown SVG picture for its natural size. */
 function measureVectors(media: readonly HTMLElement[]): ReadonlyMap<HTMLElement, Dimensions> {
 	const vectors = isWebKit() ? media.filter(isVector) : [];
-	const restores = vectors.map((image) => tryImportant(image, { display: "none" }));
+	const restore = tryImportantOnAll(vectors, { display: "none" });
 	// Reading a measure makes the browser take note that they aren't shown.
 	vectors[0]?.getBoundingClientRect();
 	const sizes = new Map(vectors.map((image) => [image, readSize(image)]));
-	for (const restore of restores) {
-		restore();
-	}
+	restore();
 	return sizes;
 }
 

@@ -16,9 +16,9 @@ export function watchLabels(box: Element): () => boolean {
 /** Where the box holds other text as well, that has to stay readable. */
 function findLabels(box: Element): Element[] {
 	const children = findAll(box, "img").length > 0 ? Array.from(childElementsOf(box)) : [];
-	const labels = children.filter((child) => computedStyleOf(child).position === "absolute");
-	const rest = children.filter((child) => !labels.includes(child));
-	return rest.some((child) => isNonBlankText(textContentOf(child))) ? [] : labels;
+	const labels = new Set(children.filter((child) => computedStyleOf(child).position === "absolute"));
+	const holdsText = children.some((child) => !labels.has(child) && isNonBlankText(textContentOf(child)));
+	return holdsText ? [] : [...labels];
 }
 
 /** As a part of the box's width. */

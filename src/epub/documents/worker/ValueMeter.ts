@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import type { CssComponentValue } from "../css/componentValues.ts";
 import { editComponents, parseValue } from "./cssValues.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
@@ -79,7 +80,7 @@ function findVariables(value: string): string[] {
 
 function collectCustomValues(styles: DocumentStyles): ReadonlyMap<string, ReadonlySet<string>> {
 	const found = new Map<string, Set<string>>();
-	const add = (name: string, value: string) => found.set(name, (found.get(name) ?? new Set()).add(value));
+	const add = (name: string, value: string) => getOrCreate(found, name, () => new Set()).add(value);
 	styles.forEachBlock(({ declarations }) => {
 		for (const { name, value } of flatten(declarations)) {
 			if (name.startsWith("--")) {

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import type { CssDeclaration } from "./cssRules.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
 import { flatten, isNested } from "./nestedRules.ts";
@@ -47,7 +48,7 @@ export function limitNesting(styles: DocumentStyles): void {
 			const found = findCostly(declaration);
 			for (const style of found) {
 				const selector = "selector" in block ? toQuerySelector(String(block.selector)) : style.attribute;
-				selectors.set(style, (selectors.get(style) ?? new Set()).add(selector));
+				getOrCreate(selectors, style, () => new Set()).add(selector);
 				// It would count for more than the limit.
 				declaration.important = false;
 			}

@@ -388,6 +388,11 @@ describe("plugins that rewrite declarations and selectors", () => {
 		);
 	});
 
+	it("read a long row of hyphens in a moment", async () => {
+		const css = `a {--b: ${"-".repeat(300_000)}}`;
+		expect((await run("valueLimit", { siblings: 0, ancestors: 0 }, css)).css === css).toBe(true);
+	});
+
 	it("also rewrite style attributes", async () => {
 		const { attribute } = await run("fontScale", { scaleFactor: 2 }, "", {
 			attribute: "font-size:10px;top:1px",

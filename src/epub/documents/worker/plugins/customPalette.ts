@@ -41,13 +41,15 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 	const texts = copiesFor("text", foreground, foreground.dark, lightestInk);
 	const textsOnDark = copiesFor("text-on-dark", foreground, foreground.dark, middle);
 	const links = copiesFor("link", { light: foreground.light, dark: accent }, accent, lightestLink);
-	const darkBoxes = findDarkBoxes(styles);
+	const darkBlocks = findDarkBlocks(styles);
+	// What stands in such boxes is found by selectors that begin with theirs.
+	const darkBoxes = new Set([...darkBlocks].flatMap(readSelectors));
 	const isPageDark = darkBoxes.has("body") || darkBoxes.has("html");
 	styles.forEachBlock((block) => {
 		const selectors = readSelectors(block);
 		const isLink = selectors.length > 0 && selectors.every(isLinkSelector);
 		const isInDarkBox = selectors.some((selector) => darkBoxes.has(selector.split(/[\s>]/, 1)[0] ?? ""));
-		const isOnPaper = !isPageDark && !isInDarkBox && !hasDarkGround(block);
+		const isOnPaper = !isPageDark && !isInDarkBox && !darkBlocks.has(block);
 		for (const declaration of block.declarations) {
 			const { name, value } = declaration;
 			if (backgroundProperty.test(name)) {
@@ -92,12 +94,11 @@ function isLinkSelector(selector: string): boolean {
 	return link.test(selector.split(/[\s>+~]+/).pop() ?? "");
 }
 
-/** Their selectors. What stands in them is found by those that begin so. */
-function findDarkBoxes(styles: DocumentStyles): ReadonlySet<string> {
-	const found = new Set<string>();
+function findDarkBlocks(styles: DocumentStyles): ReadonlySet<CssDeclarationBlock> {
+	const found = new Set<CssDeclarationBlock>();
 	styles.forEachBlock((block) => {
-		for (const selector of hasDarkGround(block) ? readSelectors(block) : []) {
-			found.add(selector);
+		if (hasDarkGround(block)) {
+			found.add(block);
 		}
 	});
 	return found;

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { MediaType } from "../../../../core/io/MediaType.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
@@ -28,10 +29,7 @@ export const pictureFilter: StylesheetPlugin<"pictureFilter"> = async (styles, {
 			rule.kind === "style" &&
 			rule.declarations.some((declaration) => hasImage(declaration) || usesVariable(declaration))
 		) {
-			const selector = toQuerySelector(rule.selector);
-			const blocks = blocksBySelector.get(selector) ?? [];
-			blocks.push({ block: rule, baseUrl });
-			blocksBySelector.set(selector, blocks);
+			getOrCreate(blocksBySelector, toQuerySelector(rule.selector), () => []).push({ block: rule, baseUrl });
 		}
 	});
 	const attributes = styles.attributes.map((block) => ({ block, baseUrl: styles.before.baseUrl }));

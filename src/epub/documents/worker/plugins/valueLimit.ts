@@ -22,9 +22,10 @@ const longestTrackList = 1000;
 const usualRepetition = 100;
 /**
  * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. WebKit counts all
- * siblings for each. A stylesheet's own functions can call each other a billion times.
+ * siblings for each. A stylesheet's own functions can call each other a billion times. Names are searched from their
+ * starts only: a long row of hyphens would take minutes.
  */
-const endlessOrEscape = /anchor|sibling-|--[^\s()]*\(|\\/i;
+const endlessOrEscape = /anchor|sibling-|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
 /** All others repeat a sign as often as the number says. WebKit does so a hundred million times. */
 const steadyCounter = /^(?:alphabetic|cyclic|numeric|fixed(?:\s+[-+]?\d+)?)$/i;
 const mostRepetitions = 1000;
