@@ -1,11 +1,8 @@
 import {
 	childNodesOf,
-	countAll,
 	createFragment,
 	findAll,
 	firstChildOf,
-	firstElementChildOf,
-	insertNode,
 	isElement,
 	isHtmlElement,
 	isText,
@@ -13,9 +10,9 @@ import {
 	nextSiblingOf,
 	ownerDocumentOf,
 	setAttribute,
-	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
+import { moveChildren } from "../reflow/dom/moveChildren.ts";
 import { hasInk } from "../reflow/dom/visibility.ts";
 
 export const deferredAttribute = "data-lumestra-deferred";
@@ -35,13 +32,13 @@ const tableParts = /^t(?:able|body|foot|head)$/;
 
 /** What elements cost beside their text. */
 const lettersInElement = 10;
-/** Frames and players hold documents of their own. */
-const heavyElements = ["audio", "iframe", "video"];
-const lettersInHeavyElement = 500;
-/** Browsers count all quotes of a document anew for each. */
-const lettersInQuote = 50;
-/** Of elements that are divided inside each other. To count content again on each level takes longer than to walk through it. */
-const fewLevels = 5;
+/** Frames and players hold documents of their own, and browsers count all quotes of a document anew for each. */
+const extraLetters = new Map([
+	["audio", 500],
+	["iframe", 500],
+	["video", 500],
+	["q", 50],
+]);
 
 interface DeferredElement {
 	readonly kind: "element";
@@ -66,25 +63,30 @@ export type DeferredBlock = DeferredElement | DeferredText;
 export class BlockDeferral {
 	/** In document order. */
 	readonly blocks: DeferredBlock[] = [];
+	/** Of all elements that it may come to. */
+	readonly #lengths: ReadonlyMap<Node, number>;
 	#room: number;
 	readonly #longest: number;
 	readonly #presentElements: ReadonlySet<Element> | null;
-	#level = 0;
-	/** In what lies deep. */
-	#lengths: ReadonlyMap<Node, number> | null = null;
 
 	/**
 	 * Blocks up to the longest length aren't divided. In a document that is still to be written some elements have to
 	 * be present, and texts can't be divided: nobody would find an empty one again.
 	 */
-	constructor(room: number, longest: number, presentElements: ReadonlySet<Element> | null = null) {
+	constructor(
+		lengths: ReadonlyMap<Node, number>,
+		room: number,
+		longest: number,
+		presentElements: ReadonlySet<Element> | null = null,
+	) {
+		this.#lengths = lengths;
 		this.#room = room;
 		this.#longest = longest;
 		this.#presentElements = presentElements;
 	}
 
 	visit(element: Element): void {
-		const length = this.#lengths?.get(element) ?? contentLengthOf(element);
+		const length = this.#lengths.get(element) ?? 0;
 		if (this.#room <= 0) {
 			this.#defer(element, length);
 		} else if (length <= Math.max(this.#room, this.#longest)) {
@@ -100,9 +102,6 @@ export class BlockDeferral {
 	}
 
 	#deferBehind(container: Element): void {
-		if (++this.#level === fewLevels) {
-			this.#lengths = measureAll(container);
-		}
 		if (tableParts.test(localNameOf(container)) && isHtmlElement(container)) {
 			// Or else the whole table would be laid out once more to make it so.
 			setImportant(container, { display: "block" });
@@ -114,7 +113,6 @@ export class BlockDeferral {
 				this.#visitText(child);
 			}
 		}
-		this.#level--;
 	}
 
 	#visitText(text: Text): void {
@@ -154,29 +152,14 @@ export class BlockDeferral {
 	}
 }
 
-/** What it costs to lay the element out, in letters. */
-export function contentLengthOf(element: Element): number {
-	const elementCount = firstElementChildOf(element) ? countAll(element, "*") + 1 : 1;
-	const heavyCount = elementCount > 1 ? countAll(element, heavyElements.join()) : 0;
-	const quoteCount = localNameOf(element) === "q" ? 1 : elementCount > 1 ? countAll(element, "q") : 0;
-	const textLength = textContentOf(element)?.length ?? 0;
-	return (
-		textLength +
-		elementCount * lettersInElement +
-		heavyCount * lettersInHeavyElement +
-		quoteCount * lettersInQuote
-	);
-}
-
-/** The same for each element inside, in one walk. */
-function measureAll(container: Element): Map<Node, number> {
+/**
+ * What it costs to lay out the element and each one inside it, in letters. One walk takes less time than to read the text
+ * of a long chapter as a whole.
+ */
+export function measureElements(root: Element): Map<Node, number> {
 	const lengths = new Map<Node, number>();
-	for (const element of findAll(container, "*").reverse()) {
-		const name = localNameOf(element);
-		let length =
-			lettersInElement +
-			(heavyElements.includes(name) ? lettersInHeavyElement : 0) +
-			(name === "q" ? lettersInQuote : 0);
+	for (const element of [root, ...findAll(root, "*")].reverse()) {
+		let length = lettersInElement + (extraLetters.get(localNameOf(element)) ?? 0);
 		for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
 			length += isText(child) ? child.length : (lengths.get(child) ?? 0);
 		}
@@ -187,8 +170,6 @@ function measureAll(container: Element): Map<Node, number> {
 
 function takeContent(element: Element): DocumentFragment {
 	const content = createFragment(ownerDocumentOf(element));
-	for (let child = firstChildOf(element); child; child = firstChildOf(element)) {
-		insertNode(content, child, null);
-	}
+	moveChildren(element, content);
 	return content;
 }

@@ -24,11 +24,11 @@ import { computedStyleOf, readPixels } from "../../documents/layout/elementStyle
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import {
 	BlockDeferral,
-	contentLengthOf,
 	type DeferredBlock,
 	deferredAttribute,
 	hiddenValue,
 	longestIndivisible,
+	measureElements,
 } from "./BlockDeferral.ts";
 import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
 
@@ -98,7 +98,8 @@ export class DeferredContent implements IReflowContinuation {
 		if (!contentRoot || !head) {
 			return;
 		}
-		this.#wholeLength = contentLengthOf(contentRoot);
+		const lengths = measureElements(contentRoot);
+		this.#wholeLength = lengths.get(contentRoot) ?? 0;
 		if (this.#wholeLength < stretchLength) {
 			return;
 		}
@@ -117,7 +118,7 @@ export class DeferredContent implements IReflowContinuation {
 			...(this.#isShort() ? [wideFormulas] : []),
 			...measuredSelectors,
 		]);
-		const deferral = new BlockDeferral(stretchLength * firstShare, this.#longest, presentElements);
+		const deferral = new BlockDeferral(lengths, stretchLength * firstShare, this.#longest, presentElements);
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);
 		if (!this.isEmpty()) {
@@ -288,7 +289,7 @@ export class DeferredContent implements IReflowContinuation {
 			return null;
 		}
 		insertNode(node, content, null);
-		const deferral = new BlockDeferral(room, this.#longest);
+		const deferral = new BlockDeferral(measureElements(node), room, this.#longest);
 		deferral.visit(node);
 		this.#add(deferral.blocks);
 		return node;

@@ -100,7 +100,7 @@ export function takeAllContent(
 	const shrunkElements = isShrinking ? shrinkMediaBefore(rootScope, required, registered, config) : [];
 	const pageContent = createFragment(rootScope.element.ownerDocument);
 	const piece = cloneNode(rootScope.element, false);
-	moveChildren(rootScope.element, piece, Number.POSITIVE_INFINITY);
+	moveChildren(rootScope.element, piece);
 	pageContent.appendChild(piece);
 	document.onAllContentConsumed();
 	return {

@@ -1,6 +1,7 @@
 import { firstChildOf, insertNode } from "../../../../core/dom/documentMembers.ts";
-/** Moves the first children of one element to the end of another. */
-export function moveChildren(from: Element, to: Element, count: number): void {
+
+/** Moves the first children of an element, or all of them, to the end of another node. */
+export function moveChildren(from: Element, to: Node, count = Number.POSITIVE_INFINITY): void {
 	let child = firstChildOf(from);
 	for (let moved = 0; moved < count && child; moved++) {
 		insertNode(to, child, null);
