@@ -84,7 +84,7 @@ export const chapterLimits = {
 	/** Of one element: between them, and between the numbers of their curves. */
 	commasInAnimations: 20,
 	/** Of one animation. Browsers go through them for each element. */
-	keyframes: 300,
+	keyframes: 200,
 	/** Chinese ones come in a hundred parts, for each weight anew. */
 	fontFaces: 500,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */

@@ -268,7 +268,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"valueLimit",
 			{ siblings: 0, ancestors: 0 },
-			`:root{--a:'${"-".repeat(99)}'}a{hyphenate-character:var(--a)}b{margin:--\\66(1px);hyphenate-character:'='}c{content:--f()}i{top:--f\0()}`,
+			`:root{--a:'${"-".repeat(99)}'}a{hyphenate-character:var(--a)}b{margin:--\\66(1px);hyphenate-character:'='}c{content:--f()}i{top:--f\0()}s{content-visibility:auto}`,
 			`:root {--a: '${"-".repeat(99)}'} b {hyphenate-character: '='}`,
 		],
 		[

@@ -74,6 +74,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "view-timeline":
 			case "view-timeline-name":
 				return false;
+			case "content-visibility":
+				// Else browsers lay out what lies far when it comes near, and begin anew with all that is around it.
+				return /^\s*(?:hidden|visible)\b/i.test(value);
 			case "offset":
 			case "offset-path":
 				return text.measure(value) <= longestMotion;
