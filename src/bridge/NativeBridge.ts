@@ -1,3 +1,4 @@
+import { getOrCreate } from "../core/collections/getOrCreate.ts";
 import { Logger } from "../core/logging/Logger.ts";
 import { NativeBridgeError, NativeBridgeErrorType } from "./bridgeErrors.ts";
 import { type BridgePayload, createErrorResponse, type INativeBridgeEnvelope } from "./envelopes.ts";
@@ -153,12 +154,7 @@ export abstract class NativeBridge {
 		if (this.#warnsOfMissingChannels) {
 			warnOfMissingChannel(id);
 		}
-		const waiting = this.#waitingEnvelopes.get(id);
-		if (waiting) {
-			waiting.push(envelope);
-		} else {
-			this.#waitingEnvelopes.set(id, [envelope]);
-		}
+		getOrCreate(this.#waitingEnvelopes, id, () => []).push(envelope);
 		return null;
 	}
 

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { isConnected, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
@@ -156,14 +157,11 @@ async function findImage(
 }
 
 function hasRoomForEmbedded(url: string, shown: ShownPictures): boolean {
-	const known = shown.embeddedDrawings.get(url);
-	if (known !== undefined) {
-		return known;
-	}
-	const tags = countTags(readDrawingUrl(url) ?? "");
-	const isCostly = tags > tagsOfFormula;
-	const hasRoom = !isCostly || tags <= shown.roomForTags;
-	shown.roomForTags -= isCostly && hasRoom ? tags : 0;
-	shown.embeddedDrawings.set(url, hasRoom);
-	return hasRoom;
+	return getOrCreate(shown.embeddedDrawings, url, () => {
+		const tags = countTags(readDrawingUrl(url) ?? "");
+		const cost = tags > tagsOfFormula ? tags : 0;
+		const hasRoom = cost <= shown.roomForTags;
+		shown.roomForTags -= hasRoom ? cost : 0;
+		return hasRoom;
+	});
 }

@@ -72,7 +72,7 @@ export class DisplayStyles {
 			return found;
 		};
 		const undisplayed = await findHiddenBy("display");
-		// High listings are shown without them, and nobody wants to hear them.
+		// High listings are shown without their line numbers, and nobody wants to hear those.
 		for (const cell of findAllInDocument(document, "td").filter(holdsLineNumbers)) {
 			undisplayed.add(cell);
 		}
