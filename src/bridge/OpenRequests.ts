@@ -1,3 +1,4 @@
+import { getOrCreate } from "../core/collections/getOrCreate.ts";
 import { unlessAborted } from "./unlessAborted.ts";
 
 /** Ends the requests to a book when it is closed. What is still asked of a PDF then would never be answered. */
@@ -6,8 +7,7 @@ export class OpenRequests<Book> {
 
 	/** Fails with "ABORTED" when the book is closed before the answer is there. */
 	run<Answer>(book: Book, request: () => Promise<Answer>): Promise<Answer> {
-		const closing = this.#closings.get(book) ?? new AbortController();
-		this.#closings.set(book, closing);
+		const closing = getOrCreate(this.#closings, book, () => new AbortController());
 		return unlessAborted(closing.signal, request);
 	}
 

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { countTags } from "../../../../core/xml/countTags.ts";
 import { CheapPixelCounter } from "../../preparation/CheapPixelCounter.ts";
@@ -84,12 +85,8 @@ function createRemoteFilter(resources: DocumentResources): LoadUrl {
 /** Everything loads side by side, and once whatever names it. */
 async function replaceUrls(blocks: readonly PlacedBlock[], load: LoadUrl): Promise<void> {
 	const loads = new Map<string, Promise<Replacement>>();
-	const loadOnce: LoadUrl = (url, baseUrl) => {
-		const key = `${baseUrl}\n${url}`;
-		const replacement = loads.get(key) ?? load(url, baseUrl);
-		loads.set(key, replacement);
-		return replacement;
-	};
+	const loadOnce: LoadUrl = (url, baseUrl) =>
+		getOrCreate(loads, `${baseUrl}\n${url}`, () => load(url, baseUrl));
 	const edits: { declaration: CssDeclaration; urls: string[]; loading: Promise<Replacement[]> }[] = [];
 	for (const { block, baseUrl } of blocks) {
 		for (const declaration of block.declarations) {

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
 import { isHiddenDisplay } from "./visibility.ts";
 
@@ -43,12 +44,7 @@ class CachedRfElement extends RfElement {
 	readonly #values = new Map<string, string>();
 
 	override getStyle(property: string): string {
-		let value = this.#values.get(property);
-		if (value === undefined) {
-			value = super.getStyle(property);
-			this.#values.set(property, value);
-		}
-		return value;
+		return getOrCreate(this.#values, property, () => super.getStyle(property));
 	}
 }
 
@@ -65,11 +61,6 @@ export class RfElementCache {
 		if (!this.#isCaching) {
 			return new RfElement(element);
 		}
-		let rfElement = this.#elements.get(element);
-		if (!rfElement) {
-			rfElement = new CachedRfElement(element);
-			this.#elements.set(element, rfElement);
-		}
-		return rfElement;
+		return getOrCreate(this.#elements, element, () => new CachedRfElement(element));
 	}
 }

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import {
 	boxOf,
 	createRange,
@@ -26,12 +27,7 @@ const ranges = new WeakMap<Document, Range>();
  * document, so with a new one per measurement each page of a long chapter would take longer than the last.
  */
 export function measuringRange(document: Document): Range {
-	let range = ranges.get(document);
-	if (!range) {
-		range = createRange(document);
-		ranges.set(document, range);
-	}
-	return range;
+	return getOrCreate(ranges, document, () => createRange(document));
 }
 
 /** Lets go of the nodes measured last, which would otherwise live as long as the document. */

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { boxOf, firstChildOf, isElement, localNameOf } from "../../../../core/dom/documentMembers.ts";
 import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
 import { type Box, measuringRange } from "../dom/measuringRange.ts";
@@ -27,22 +28,17 @@ class MeasuredNodes {
 	readonly #outerLines = new Map<Text, readonly [Box?, Box?]>();
 
 	boxOf(element: Element): Box {
-		const box = this.#boxes.get(element) ?? boxOf(element);
-		this.#boxes.set(element, box);
-		return box;
+		return getOrCreate(this.#boxes, element, () => boxOf(element));
 	}
 
 	/** The first line and the last one. */
 	outerLinesOf(text: Text): readonly [Box?, Box?] {
-		let outerLines = this.#outerLines.get(text);
-		if (!outerLines) {
+		return getOrCreate(this.#outerLines, text, () => {
 			const range = measuringRange(text.ownerDocument);
 			range.selectNodeContents(text);
 			const lines = range.getClientRects();
-			outerLines = [lines[0], lines[lines.length - 1]];
-			this.#outerLines.set(text, outerLines);
-		}
-		return outerLines;
+			return [lines[0], lines[lines.length - 1]];
+		});
 	}
 }
 
