@@ -1,6 +1,3 @@
-import { fitIntoWidth } from "../src/epub/documents/layout/layoutFixes.ts";
-import { rareFixers } from "../src/epub/documents/layout/rareFixers.ts";
-import { cutPreparation } from "../src/epub/publication/pages/cutPreparation.ts";
 import { DeferredContent } from "../src/epub/publication/pages/DeferredContent.ts";
 import { IframeReflowDocument } from "../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../src/epub/publication/reflow/ReflowEngineProvider.ts";
@@ -14,8 +11,6 @@ const styles = `<style>
 	body [data-lumestra-fragmented-at-start] { padding-top: 0 !important; border-top-width: 0 !important }
 </style></head>`;
 
-const fitWidth = (elements: readonly Element[]) => void fitIntoWidth(elements, rareFixers, cutPreparation);
-
 interface OpenChapter {
 	remaining: IframeReflowDocument;
 	/** Of loading the chapter as far as its first pages need it. */
@@ -26,7 +21,7 @@ interface OpenChapter {
 async function openChapter(text: string): Promise<OpenChapter> {
 	const chapter = new DOMParser().parseFromString(text.replace("</head>", styles), "application/xhtml+xml");
 	const start = performance.now();
-	const content = new DeferredContent(chapter.documentElement, [], fitWidth);
+	const content = new DeferredContent(chapter.documentElement, [], function* () {});
 	const frame = document.createElement("iframe");
 	frame.style.cssText = "border: 0; width: 361px; height: 641px";
 	const blob = new Blob([new XMLSerializer().serializeToString(chapter)], { type: "application/xhtml+xml" });
@@ -37,7 +32,6 @@ async function openChapter(text: string): Promise<OpenChapter> {
 	const root = frame.contentDocument?.documentElement;
 	if (root) {
 		content.attachTo(root);
-		fitWidth([root]);
 		content.hideMeasured();
 	}
 	return { remaining: new IframeReflowDocument(frame, content), loadTime: performance.now() - start };

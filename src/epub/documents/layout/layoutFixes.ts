@@ -54,6 +54,7 @@ export function* fitIntoWidth(
 	// Each step needs what the one before it mended.
 	if (cut) {
 		elements.forEach(cut.prepareElement);
+		yield;
 	}
 	elements.forEach(alignListings);
 	elements.forEach(fixMediaSizes);

@@ -1,5 +1,5 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
-import { rootOf } from "../../../core/dom/documentMembers.ts";
+import { findAllInDocument, rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
@@ -21,6 +21,7 @@ import {
 	AnimationExtractorPlugin,
 	PageBackgroundGetterPlugin,
 	PaintLimitPlugin,
+	ValueLimitPlugin,
 } from "../stylesheets/resultPlugins.ts";
 import {
 	CustomCssPlugin,
@@ -29,10 +30,11 @@ import {
 	SelectorLimitPlugin,
 	TouchActionPlugin,
 	UserSelectTextPlugin,
-	ValueLimitPlugin,
 	VendorUnprefixerPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
+import type { FloatRule } from "../stylesheets/stylesheetPluginTypes.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import { chapterLimits } from "./chapterLimits.ts";
 import type { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
 import type { ElementPairCounter } from "./ElementPairCounter.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
@@ -97,7 +99,8 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		const animations = new AnimationExtractorPlugin();
 		const background = new PageBackgroundGetterPlugin();
 		const found = pairs.getPairs();
-		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), new ValueLimitPlugin(found)]);
+		const values = new ValueLimitPlugin(found);
+		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), values]);
 		for (const pass of this.createPasses(request, [animations, background])) {
 			if (pass.length > 0) {
 				job.addPass(pass);
@@ -109,8 +112,21 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
 			{ name: "data-lumestra-css-pause-animation", value: "" },
 		]);
+		this.#limitFloats(values.getFloats());
 		this.#transitionStylesheet = animations.getTransitionStylesheet();
 		this.#backgroundColor = background.getBackgroundColor();
+	}
+
+	#limitFloats(floats: readonly FloatRule[]): void {
+		const { document, stylesheets } = this.parts;
+		const elements = floats.length > 0 ? findAllInDocument(document, "*").length : 0;
+		if (
+			elements > chapterLimits.floats &&
+			(elements * floats.length > chapterLimits.comparedElements ||
+				floats.reduce((sum, { query }) => sum + countMatches(document, query), 0) > chapterLimits.floats)
+		) {
+			stylesheets.addStyle(floats.map(({ plainCss }) => plainCss).join("\n"), []);
+		}
 	}
 
 	async transformDocument(processors: readonly IDocumentProcessor[]): Promise<DomMutationRecorder> {
@@ -282,5 +298,14 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 				allowRemoteUrls: isRemoteAllowed(policy, "media-src"),
 			},
 		);
+	}
+}
+
+function countMatches(document: Document, selector: string): number {
+	try {
+		return findAllInDocument(document, selector).length;
+	} catch {
+		// Browsers leave out rules with selectors that they don't know.
+		return 0;
 	}
 }

@@ -77,6 +77,8 @@ export const chapterLimits = {
 	siblingsInLargeGrids: 1_000_000,
 	/** WebKit keeps records for each of them, in each grid. */
 	linesOfGrid: 1000,
+	/** First letters included. Browsers compare each with all before it. A chapter with more has none. */
+	floats: 3000,
 	/** Characters that one value of `content` writes, before or after each paragraph. */
 	generatedText: 1000,
 	/** Each can refer to the next one. Browsers follow them by calls within calls, and crash at some thousand. */

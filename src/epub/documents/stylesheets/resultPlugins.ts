@@ -3,6 +3,8 @@ import type { IFontSetOptions } from "../../../engine/view/readerViewOptions.ts"
 import type { CssWorkerJob } from "./CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type {
+	ElementPairs,
+	FloatRule,
 	IStylesheetPluginDescriptor,
 	PaintedContent,
 	StylesheetPluginResults,
@@ -65,6 +67,28 @@ export class PaintLimitPlugin implements IStylesheetPlugin {
 
 	handlePluginResult(result: unknown): void {
 		this.#handleFiltered((result as StylesheetPluginResults["paintLimit"]).filteredSelectors);
+	}
+}
+
+/** Drops what would be laid out for minutes, and tells what floats. */
+export class ValueLimitPlugin implements IStylesheetPlugin {
+	readonly #pairs: ElementPairs;
+	#floats: readonly FloatRule[] = [];
+
+	constructor(pairs: ElementPairs) {
+		this.#pairs = pairs;
+	}
+
+	getFloats(): readonly FloatRule[] {
+		return this.#floats;
+	}
+
+	getPluginEntry(): IStylesheetPluginDescriptor {
+		return { name: "valueLimit", options: this.#pairs };
+	}
+
+	handlePluginResult(result: unknown): void {
+		this.#floats = (result as StylesheetPluginResults["valueLimit"]).floats;
 	}
 }
 

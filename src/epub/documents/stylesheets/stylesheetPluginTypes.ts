@@ -63,6 +63,14 @@ export interface StylesheetPluginOptions {
 
 export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
+/** A rule that lets elements or their first letters float. */
+export interface FloatRule {
+	/** Finds the elements. */
+	query: string;
+	/** Undoes it. */
+	plainCss: string;
+}
+
 export interface AnimationExtractorResult {
 	/** Pauses whatever the stylesheets animate. */
 	pauseAnimationStylesheet: string;
@@ -82,6 +90,7 @@ export interface StylesheetPluginResults {
 	negativeMarginDetector: { negativeHorizontalMarginSelectors: string[] };
 	pageBackgroundGetter: { backgroundColor: string };
 	paintLimit: { filteredSelectors: string[] };
+	valueLimit: { floats: FloatRule[] };
 }
 
 /** A plugin as the worker is told of it. */

@@ -116,12 +116,6 @@ export class UserSelectTextPlugin extends FixedPlugin<"userSelectText"> {
 	}
 }
 
-export class ValueLimitPlugin extends FixedPlugin<"valueLimit"> {
-	constructor(pairs: ElementPairs) {
-		super("valueLimit", pairs);
-	}
-}
-
 export class VendorUnprefixerPlugin extends FixedPlugin<"vendorUnprefixer"> {
 	constructor() {
 		super("vendorUnprefixer", null);

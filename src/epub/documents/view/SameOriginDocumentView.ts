@@ -13,6 +13,7 @@ import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { EpubFormatAdapterError } from "../EpubFormatAdapterError.ts";
 import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
+import { showFarBlocks } from "../layout/farBlocks.ts";
 import { fixSqueezedPictures } from "../layout/fixSqueezedPictures.ts";
 import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
@@ -166,6 +167,11 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	}
 
 	async #fixLayout(iframe: HTMLIFrameElement, generation: number): Promise<void> {
+		const root = rootOf(getLoadedDocument(iframe));
+		if (root) {
+			await finishUrgentWork(showFarBlocks(root));
+			this.#checkNotStale(generation);
+		}
 		if (this.#fontFamilyNames.length > 0) {
 			await this.#transformLoadedDocument(iframe, generation, [new FontLoadWaiter(this.#fontFamilyNames)]);
 		}

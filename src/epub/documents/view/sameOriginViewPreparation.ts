@@ -1,8 +1,10 @@
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import {
 	EpubRemoteResourcePolicyType,
 	type IEpubLocatorContext,
 	type IEpubReaderPublicationOptions,
 } from "../../contracts.ts";
+import { hideFarBlocks } from "../layout/farBlocks.ts";
 import { ContentSecurityPolicyProcessor } from "../preparation/ContentSecurityPolicyProcessor.ts";
 import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
@@ -80,6 +82,11 @@ export async function prepareSameOriginDocumentView(
 	}
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();
+	if (reflowable) {
+		const start = performance.now();
+		hideFarBlocks(processedDocument.getRootElement());
+		await restAfterLongWork(start);
+	}
 	return new SameOriginDocumentView(
 		processedDocument,
 		locatorContext,

@@ -28,6 +28,12 @@ const costlyStyles: readonly CostlyStyle[] = [
 		plain: "-webkit-box-reflect: none !important",
 	},
 	{
+		name: /^aspect-ratio$/,
+		value: /^/,
+		attribute: '[style*="aspect-ratio"]',
+		plain: "aspect-ratio: auto !important",
+	},
+	{
 		name: /^position$/,
 		value: /sticky|var\(|\\/i,
 		attribute: '[style*="sticky" i],[style*="var("]',

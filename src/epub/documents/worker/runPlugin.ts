@@ -81,6 +81,7 @@ function createEmptyResults(): StylesheetPluginResults {
 		negativeMarginDetector: { negativeHorizontalMarginSelectors: [] },
 		pageBackgroundGetter: { backgroundColor: "" },
 		paintLimit: { filteredSelectors: [] },
+		valueLimit: { floats: [] },
 	};
 }
 

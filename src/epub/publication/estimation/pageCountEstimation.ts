@@ -1,4 +1,5 @@
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
+import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import {
 	EpubFormatAdapterError,
@@ -64,7 +65,7 @@ export async function measurePages(
 ): Promise<number> {
 	const iterator = await readerDocument.createRenderableDocumentPageIterator(context);
 	try {
-		return iterator.getEstimatedNumberOfPages();
+		return await finishUrgentWork(iterator.estimateNumberOfPages());
 	} finally {
 		iterator.destroy();
 	}

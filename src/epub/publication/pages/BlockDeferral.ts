@@ -1,13 +1,10 @@
 import {
 	childNodesOf,
 	createFragment,
-	findAll,
-	firstChildOf,
 	isElement,
 	isHtmlElement,
 	isText,
 	localNameOf,
-	nextSiblingOf,
 	ownerDocumentOf,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
@@ -29,16 +26,6 @@ export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is. */
 const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea)$/;
 const tableParts = /^t(?:able|body|foot|head)$/;
-
-/** What elements cost beside their text. */
-const lettersInElement = 10;
-/** Frames and players hold documents of their own, and browsers count all quotes of a document anew for each. */
-const extraLetters = new Map([
-	["audio", 500],
-	["iframe", 500],
-	["video", 500],
-	["q", 50],
-]);
 
 interface DeferredElement {
 	readonly kind: "element";
@@ -150,22 +137,6 @@ export class BlockDeferral {
 				!Array.from(childNodesOf(element)).some((child) => isText(child) && hasInk(child)))
 		);
 	}
-}
-
-/**
- * What it costs to lay out the element and each one inside it, in letters. One walk takes less time than to read the text
- * of a long chapter as a whole.
- */
-export function measureElements(root: Element): Map<Node, number> {
-	const lengths = new Map<Node, number>();
-	for (const element of [root, ...findAll(root, "*")].reverse()) {
-		let length = lettersInElement + (extraLetters.get(localNameOf(element)) ?? 0);
-		for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
-			length += isText(child) ? child.length : (lengths.get(child) ?? 0);
-		}
-		lengths.set(element, length);
-	}
-	return lengths;
 }
 
 function takeContent(element: Element): DocumentFragment {

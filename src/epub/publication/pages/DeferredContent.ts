@@ -2,8 +2,6 @@ import {
 	childNodesOf,
 	clientWidthOf,
 	containsNode,
-	createHtmlElement,
-	createText,
 	findAll,
 	getAttribute,
 	headOf,
@@ -18,9 +16,12 @@ import {
 	removeNode,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
+import { createHidingStyle } from "../../documents/layout/farBlocks.ts";
+import { measureElements } from "../../documents/layout/measureElements.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import {
 	BlockDeferral,
@@ -28,7 +29,6 @@ import {
 	deferredAttribute,
 	hiddenValue,
 	longestIndivisible,
-	measureElements,
 } from "./BlockDeferral.ts";
 import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
 
@@ -68,7 +68,7 @@ const depthOfDoubleCost = 8;
 export class DeferredContent implements IReflowContinuation {
 	readonly #stretchLength: number;
 	readonly #longest: number;
-	readonly #onLaidOut: (elements: readonly Element[]) => void;
+	readonly #fit: (elements: readonly Element[]) => StepwiseWork<void>;
 	/** The next one is the last. */
 	#blocks: DeferredBlock[] = [];
 	/** Of all text that isn't laid out. */
@@ -78,20 +78,22 @@ export class DeferredContent implements IReflowContinuation {
 	#contentRoot: Element | null = null;
 	/** Of all that is or was laid out, cut off or not. */
 	#laidOutHeight = 0;
+	/** What the last stretch still needs. */
+	#unfinished: StepwiseWork<void> | null = null;
 
 	/**
 	 * Takes the far content out of a chapter that isn't written yet, but for what the selectors name: that has to be
-	 * measured before the first cut. The listener gets what is laid out later.
+	 * measured before the first cut. What is laid out later has to be fitted into the page.
 	 */
 	constructor(
 		root: Element,
 		measuredSelectors: readonly string[],
-		onLaidOut: (elements: readonly Element[]) => void,
+		fit: (elements: readonly Element[]) => StepwiseWork<void>,
 		stretchLength = defaultStretchLength,
 	) {
 		this.#stretchLength = stretchLength;
 		this.#longest = Math.ceil(stretchLength * wholeShare);
-		this.#onLaidOut = onLaidOut;
+		this.#fit = fit;
 		const chapter = ownerDocumentOf(root);
 		const contentRoot = chapter && contentRootOf(chapter);
 		const head = chapter && headOf(chapter);
@@ -122,7 +124,9 @@ export class DeferredContent implements IReflowContinuation {
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);
 		if (!this.isEmpty()) {
-			insertNode(head, createHidingStyle(chapter), null);
+			const style = createHidingStyle(chapter, `${deferredAttribute}=${hiddenValue}`);
+			setAttribute(style, styleAttribute, "");
+			insertNode(head, style, null);
 		}
 	}
 
@@ -147,12 +151,12 @@ export class DeferredContent implements IReflowContinuation {
 	}
 
 	/** Lays out what it takes to tell the height of the chapter well. */
-	layOutSample(): void {
+	*layOutSample(): StepwiseWork<void> {
 		const missing = this.#isShort()
 			? Number.POSITIVE_INFINITY
 			: sampleLength - (this.#wholeLength - this.#length);
-		if (missing > 0) {
-			this.#layOutMore(missing);
+		if (missing > 0 && !this.isEmpty()) {
+			yield* this.#layOutMore(missing);
 		}
 	}
 
@@ -201,17 +205,26 @@ export class DeferredContent implements IReflowContinuation {
 	}
 
 	layOutMore(stretches = 1): boolean {
-		return this.#layOutMore(this.#stretchLength * stretches);
+		if (!this.isEmpty()) {
+			this.#unfinished = this.#layOutMore(this.#stretchLength * stretches);
+		}
+		return this.takeStep();
 	}
 
-	#layOutMore(length: number): boolean {
-		if (this.isEmpty()) {
-			return false;
+	takeStep(): boolean {
+		const isUnfinished = this.#unfinished !== null;
+		if (this.#unfinished?.next().done) {
+			this.#unfinished = null;
 		}
+		return isUnfinished;
+	}
+
+	*#layOutMore(length: number): StepwiseWork<void> {
 		const heightBefore = this.#contentRoot?.scrollHeight ?? 0;
-		this.#onLaidOut(this.#layOut(length));
+		const elements = this.#layOut(length);
+		yield;
+		yield* this.#fit(elements);
 		this.#laidOutHeight += (this.#contentRoot?.scrollHeight ?? 0) - heightBefore;
-		return true;
 	}
 
 	#isShort(): boolean {
@@ -317,15 +330,6 @@ export function removeHidingStyle(head: Element): void {
 	for (const style of findAll(head, `[${styleAttribute}]`)) {
 		removeNode(style);
 	}
-}
-
-function createHidingStyle(document: Document): Element {
-	const style = createHtmlElement(document, "style");
-	setAttribute(style, styleAttribute, "");
-	// Quotes would be escaped, and HTML documents don't read them so in a stylesheet.
-	const rule = `[${deferredAttribute}=${hiddenValue}] { display: none !important }`;
-	insertNode(style, createText(document, rule), null);
-	return style;
 }
 
 /** Whether a part of the text is laid out. */

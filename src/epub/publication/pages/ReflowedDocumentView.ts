@@ -2,7 +2,7 @@ import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
-import { finishUrgentWork, finishWork } from "../../../engine/support/BackgroundWork.ts";
+import { finishUrgentWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
 import {
 	EpubFormatAdapterError,
@@ -45,7 +45,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			processedDocument.getNegativeMarginSelectors() ?? [],
-			(elements) => this.#reportMitigation(finishWork(fitIntoWidth(elements, rareFixers, cutPreparation))),
+			(elements) => this.#fit(elements),
 		);
 	}
 
@@ -116,6 +116,10 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		);
 		this.#getDocument(iframe, generation);
 		deferredContent.hideMeasured();
+	}
+
+	*#fit(elements: readonly Element[]): StepwiseWork<void> {
+		this.#reportMitigation(yield* fitIntoWidth(elements, rareFixers, cutPreparation));
 	}
 
 	#reportMitigation(isMitigated: boolean): void {

@@ -3,6 +3,7 @@ import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type {
 	IRenderableDocumentPageIterator,
 	PageIteratorContentLocation,
@@ -137,10 +138,10 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	}
 
 	/** A fraction, best before the first cut; 1 when the layout is gone. */
-	getEstimatedNumberOfPages(): number {
+	*estimateNumberOfPages(): StepwiseWork<number> {
 		const { deferredContent, iframe, processedDocument } = this.#chapter;
 		if (this.#cuts.pageCount === 0 && iframe.contentDocument) {
-			deferredContent.layOutSample();
+			yield* deferredContent.layOutSample();
 			this.#documentHeight = deferredContent.measure().left;
 		}
 		const { height } = processedDocument.getContext().getConstrainedPageDimensions();

@@ -44,6 +44,10 @@ export class IframeReflowDocument implements IReflowDocument {
 		return this.#continuation?.layOutMore(stretches) ?? false;
 	}
 
+	takeStep(): boolean {
+		return this.#continuation?.takeStep() ?? false;
+	}
+
 	getCountingSelector(): string | null {
 		return this.#countingSelector;
 	}

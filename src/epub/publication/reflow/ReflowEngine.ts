@@ -87,10 +87,10 @@ export class ReflowEngine {
 		}
 	}
 
-	/** Null when there is more now, so that the page has to be read again. */
+	/** Null when there is more now or soon, so that the page has to be read again. */
 	#readNext(document: IReflowDocument): ReflowRunState | null {
 		const page = getOrCreate(this.#openPages, document, () => ({ state: null, stretches: 1 }));
-		if (!page.state) {
+		if (!page.state && !document.takeStep()) {
 			const state = this.#readPage(document);
 			page.state = !state.isDone() && document.layOutMore(page.stretches) ? null : state;
 			page.stretches = Math.min(page.stretches * 2, mostStretches);

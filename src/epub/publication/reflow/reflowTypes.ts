@@ -28,6 +28,8 @@ export interface IReflowDocument {
 	getLastNode(): Node | null;
 	/** A run came to the last node before its page was full. Answers whether there is more now: so many stretches. */
 	layOutMore(stretches?: number): boolean;
+	/** Takes the next step in laying out these stretches. Answers whether there was one: the page can't be read before. */
+	takeStep(): boolean;
 	/** Finds the elements whose styles count or open quotes; null when there are none. */
 	getCountingSelector(): string | null;
 	/** A run took all that was left as one page: from now on the document is empty. */
@@ -35,7 +37,7 @@ export interface IReflowDocument {
 }
 
 /** The far part of a long chapter, which isn't laid out before the cutting comes near it. */
-export type IReflowContinuation = Pick<IReflowDocument, "getLastNode" | "layOutMore">;
+export type IReflowContinuation = Pick<IReflowDocument, "getLastNode" | "layOutMore" | "takeStep">;
 
 /** The size of a page, in the CSS pixels of the frame. */
 export interface IReflowPageMeasurer {

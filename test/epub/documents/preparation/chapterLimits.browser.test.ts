@@ -3,6 +3,7 @@ import type { IResourceProvider } from "../../../../src/core/io/resource.ts";
 import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResponses.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
+import { hideFarBlocks, showFarBlocks } from "../../../../src/epub/documents/layout/farBlocks.ts";
 import {
 	parkDirections,
 	restoreDirections,
@@ -389,6 +390,13 @@ it("a chapter longer than any book ends somewhere", () => {
 	const withPicture = `<img src="data:image/jpeg;base64,${"A".repeat(12_000_000)}"/>`;
 	expect(limitMarkup(withPicture, 9_000_000)).toBe(withPicture);
 	expect(limitMarkup(withPicture, 12_000).length).toBe(5_000_000);
+});
+
+it("a long chapter that isn't cut into pages is laid out in steps", () => {
+	const { documentElement: root } = parse(`<div>${"<p>a</p>".repeat(30_000)}</div>`);
+	hideFarBlocks(root);
+	const left = Array.from(showFarBlocks(root), () => root.querySelectorAll("[data-lumestra-far]").length);
+	expect(left).toEqual([11_820, 2730, 0]);
 });
 
 it("thousands of empty elements in a row are cut short", () => {

@@ -76,6 +76,16 @@ describe("a prepared chapter", () => {
 		});
 	});
 
+	it.each([
+		[10, false],
+		[4000, true],
+	])("with %i floats loses them: %s", async (count, isLimited) => {
+		const style = "<style>b::first-letter { float: left }</style>";
+		const document = await build({ "a.xhtml": chapter("<b>a</b>".repeat(count), style) });
+		await document.processStylesheets({ scriptedView: true });
+		expect(JSON.stringify(document.getStyleDefs(true)).includes("float: none")).toBe(isLimited);
+	});
+
 	it("has the language of the publication unless it names one, and no title outside iOS", async () => {
 		const isOs = vi.spyOn(BrowserDetector, "isOS").mockReturnValue(false);
 		const document = await build({ "a.xhtml": chapter("", "<title>a</title>") });

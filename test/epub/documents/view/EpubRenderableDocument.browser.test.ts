@@ -111,8 +111,13 @@ describe("the size of a page", () => {
 	};
 
 	it("follows the content of a whole chapter, short ones too", async () => {
-		for (const lines of [3, 100]) {
-			shown = createShownDocument({ body: text(lines) });
+		const far = '<style>[data-lumestra-far] { display: none }</style><p data-lumestra-far="1">Far text</p>';
+		for (const [lines, body] of [
+			[3, text(3)],
+			[100, text(100)],
+			[1, far],
+		] as const) {
+			shown = createShownDocument({ body });
 			await shown.show();
 			// Margins are 6 % of the width.
 			expect(sizeOf(shown.page.getIframeElement() as Element)).toEqual([24, 24, 352, lines * 20]);

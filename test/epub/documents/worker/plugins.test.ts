@@ -262,6 +262,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"valueLimit",
 			{ siblings: 0, ancestors: 0 },
+			":root{--a:2 / 9px}a{columns:var(--a)}b{columns:2;column-height:9px;position-try-fallbacks:--b,--c}",
+			":root {--a: 2 / 9px} b {columns: 2}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
 			"@counter-style a{system:numeric;symbols:'0' '1';pad:99 '0'}@counter-style b{system:symbolic;symbols:'*' 'dagger'}@counter-style c{symbols:'*'}",
 			"@counter-style a {system: numeric;symbols: '0' '1'} @counter-style b {system: symbolic;range: 1 1000} @counter-style c {symbols: '*';range: 1 1000}",
 		],
@@ -411,11 +417,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		});
 	});
 
-	it("let reflections and sticky elements stand in others of their kind once", async () => {
-		const css = "a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}";
+	it("let reflections, shapes and sticky elements stand in others of their kind once", async () => {
+		const css =
+			"a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}d{aspect-ratio:1}";
 		const { after } = await run("valueLimit", { siblings: 0, ancestors: 0 }, css);
 		expect(after).toBe(
-			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important}",
+			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important}",
 		);
 	});
 

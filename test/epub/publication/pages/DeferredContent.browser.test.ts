@@ -1,6 +1,6 @@
 import { describe, expect, it, onTestFinished } from "vitest";
 import { XmlSerializer } from "../../../../src/core/xml/XmlSerializer.ts";
-import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
+import { finishWork, type StepwiseWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
 import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
 import { cutPreparation } from "../../../../src/epub/publication/pages/cutPreparation.ts";
@@ -28,11 +28,11 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
 	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
 	let stretches = 0;
-	const onLaidOut = (elements: readonly Element[]) => {
+	const fit = function* (elements: readonly Element[]): StepwiseWork<void> {
 		stretches++;
-		finishWork(fitIntoWidth(elements, rareFixers, cutPreparation));
+		yield* fitIntoWidth(elements, rareFixers, cutPreparation);
 	};
-	const content = new DeferredContent(chapter.documentElement, [".hanging"], onLaidOut, stretchLength);
+	const content = new DeferredContent(chapter.documentElement, [".hanging"], fit, stretchLength);
 	const written = new XMLSerializer().serializeToString(chapter);
 	const frame = await openPageFrame(new Blob([written], { type: "application/xhtml+xml" }), ownStyles);
 	const root = frame.contentDocument?.documentElement;
@@ -104,7 +104,7 @@ describe("a chapter that is laid out bit by bit", () => {
 	it.each(["application/xhtml+xml", "text/html"] as const)("shows no far text as %s", async (type) => {
 		const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head></head><body>${paragraphs(60)}</body></html>`;
 		const chapter = new DOMParser().parseFromString(markup, type);
-		expect(new DeferredContent(chapter.documentElement, [], () => {}, 2500).isEmpty()).toBe(false);
+		expect(new DeferredContent(chapter.documentElement, [], function* () {}, 2500).isEmpty()).toBe(false);
 		const written = new XmlSerializer().serializeXml(chapter.documentElement);
 		const { contentDocument } = await openPageFrame(new Blob([written], { type }), ownStyles);
 		expect(contentDocument?.querySelector<HTMLElement>("p:last-child")?.offsetParent).toBeNull();
@@ -131,17 +131,19 @@ it.each([
 ])("lays out a %s bit by bit when it is too long for anything else", async (_, body) => {
 	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
 	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
-	const content = new DeferredContent(chapter.documentElement, [], () => {});
+	const content = new DeferredContent(chapter.documentElement, [], function* () {});
 	const frame = await openPageFrame(
 		new Blob([new XMLSerializer().serializeToString(chapter)], { type: "application/xhtml+xml" }),
 	);
 	const root = frame.contentDocument?.documentElement as HTMLElement;
 	content.attachTo(root);
-	content.layOutSample();
+	finishWork(content.layOutSample());
 	const letters = root.textContent.length;
 	expect(letters).toBeLessThan(2000);
 	content.layOutMore();
 	expect(root.textContent.length).toBeGreaterThan(letters);
+	// The rest of the work comes in steps, so that the page can answer in between.
+	expect(content.takeStep()).toBe(true);
 });
 
 it("shows the first page of a novel before the rest is laid out, and knows about how long it is", async () => {
@@ -152,7 +154,7 @@ it("shows the first page of a novel before the rest is laid out, and knows about
 	const hidden = document.querySelector<HTMLIFrameElement>(
 		'body > [aria-hidden="true"] iframe',
 	)?.contentDocument;
-	const estimate = iterator?.getEstimatedNumberOfPages() ?? 0;
+	const estimate = iterator ? finishWork(iterator.estimateNumberOfPages()) : 0;
 	let last = iterator?.next();
 	expect(hidden?.body.scrollHeight).toBeLessThan(
 		(estimate * context.getConstrainedPageDimensions().height) / 4,

@@ -1,10 +1,13 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import type { FloatRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration, CssDeclarationBlock, CssGroupRule } from "../cssRules.ts";
 import { findUrls, parseValue } from "../cssValues.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
 import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
+import { toQuerySelector } from "../selectors.ts";
 import { ValueMeter } from "../ValueMeter.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -41,6 +44,10 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	const endless = new ValueMeter(styles, (component) => (isEndless(component) ? 1 : 0));
 	const rubies = new ValueMeter(styles, (component) => (isRuby(component) ? 1 : 0));
 	const pictures = new ValueMeter(styles, (component) => (isPicture(component) ? 1 : 0));
+	// Behind it stands the height of a row.
+	const rows = new ValueMeter(styles, (component) =>
+		component.kind === "delim" && component.value === "/" ? 1 : 0,
+	);
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
 	const customNames = new Set<string>();
@@ -68,12 +75,21 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "-webkit-animation-name":
 				return list.measure(value) <= chapterLimits.commasInAnimations;
 			case "anchor-name":
+			// Browsers lay out each element again for each place that it could take.
+			case "position-try":
+			case "position-try-fallbacks":
+			// Each row of columns takes a layout of all that follows.
+			case "column-height":
+			case "column-wrap":
 			// WebKit compares all elements that name one.
 			case "scroll-timeline":
 			case "scroll-timeline-name":
 			case "view-timeline":
 			case "view-timeline-name":
 				return false;
+			case "columns":
+			case "-webkit-columns":
+				return rows.measure(value) === 0;
 			case "content-visibility":
 				// Else browsers lay out what lies far when it comes near, and begin anew with all that is around it.
 				return /^\s*(?:hidden|visible)\b/i.test(value);
@@ -112,7 +128,35 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 		block.declarations = block.declarations.filter(isEachLight);
 	});
 	limitNesting(styles);
+	limitFloatsInAttributes(styles);
+	return { floats: findFloats(styles) };
 };
+
+function limitFloatsInAttributes({ attributes }: DocumentStyles): void {
+	const floating = attributes.filter(({ declarations }) => declarations.some(isFloat));
+	if (floating.length > chapterLimits.floats) {
+		for (const attribute of floating) {
+			attribute.declarations = attribute.declarations.filter((declaration) => !isFloat(declaration));
+		}
+	}
+}
+
+function findFloats(styles: DocumentStyles): FloatRule[] {
+	const floats: FloatRule[] = [];
+	styles.forEachRule((rule) => {
+		if (rule.kind === "style" && flatten(rule.declarations).some(isFloat)) {
+			floats.push({
+				query: toQuerySelector(rule.selector),
+				plainCss: `${rule.selector} { float: none !important; initial-letter: normal !important }`,
+			});
+		}
+	});
+	return floats;
+}
+
+function isFloat({ name, value }: CssDeclaration): boolean {
+	return /^(?:float|(?:-webkit-)?initial-letter)$/.test(name) && !/^\s*(?:none|normal)\b/i.test(value);
+}
 
 /** Those with unusual names have none here. */
 function isCustom(name: string): boolean {

@@ -1,0 +1,79 @@
+import {
+	childElementsOf,
+	createHtmlElement,
+	createText,
+	findAll,
+	getAttribute,
+	headOf,
+	insertNode,
+	localNameOf,
+	ownerDocumentOf,
+	removeAttribute,
+	scrollHeightOf,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import { contentRootOf } from "../dom/domPositions.ts";
+import { measureElements } from "./measureElements.ts";
+
+const farAttribute = "data-lumestra-far";
+/** In letters. Browsers lay it out in a fifth of a second. */
+const stretchLength = 100_000;
+const containers = new Set("article aside blockquote body div dl main ol section ul".split(" "));
+
+/**
+ * Hides all but the beginning of a long chapter that isn't written yet. Browsers would lay it out in one go, for seconds,
+ * and answer nobody meanwhile.
+ */
+export function hideFarBlocks(root: Element): void {
+	const chapter = ownerDocumentOf(root);
+	const contentRoot = chapter && contentRootOf(chapter);
+	const head = chapter && headOf(chapter);
+	if (!contentRoot || !head) {
+		return;
+	}
+	const lengths = measureElements(contentRoot);
+	let stretch = 0;
+	let room = stretchLength;
+	const visit = (container: Element) => {
+		for (const child of Array.from(childElementsOf(container))) {
+			const length = lengths.get(child) ?? 0;
+			if (length > stretchLength && containers.has(localNameOf(child))) {
+				visit(child);
+				continue;
+			}
+			room -= length;
+			if (room < 0) {
+				stretch++;
+				room = stretchLength - length;
+			}
+			if (stretch > 0) {
+				setAttribute(child, farAttribute, String(stretch));
+			}
+		}
+	};
+	visit(contentRoot);
+	if (stretch > 0) {
+		insertNode(head, createHidingStyle(chapter, farAttribute), null);
+	}
+}
+
+/** Lays them out in the chapter's frame, one stretch after the other. */
+export function* showFarBlocks(root: Element): StepwiseWork<void> {
+	const blocks = findAll(root, `[${farAttribute}]`);
+	const stretches = blocks.map((block) => getAttribute(block, farAttribute));
+	for (const [index, block] of blocks.entries()) {
+		removeAttribute(block, farAttribute);
+		if (stretches[index] !== stretches[index + 1]) {
+			scrollHeightOf(root);
+			yield;
+		}
+	}
+}
+
+export function createHidingStyle(document: Document, attribute: string): Element {
+	const style = createHtmlElement(document, "style");
+	// Quotes would be escaped, and HTML documents don't read them so in a stylesheet.
+	insertNode(style, createText(document, `[${attribute}] { display: none !important }`), null);
+	return style;
+}
