@@ -166,6 +166,7 @@ export class BookHost {
 	}
 
 	close(): void {
+		this.#jumps++;
 		if (this.publicationId < 0) {
 			return;
 		}
@@ -236,14 +237,14 @@ export class BookHost {
 
 	/** The view refuses to turn while it turns or still makes the page, so quick taps wait for one another. */
 	#turn(type: "IViewNextRequest" | "IViewPreviousRequest"): Promise<unknown> {
-		const turn = this.#lastTurn.then(() => this.#performTurn(type));
+		const jumps = this.#jumps;
+		const turn = this.#lastTurn.then(() => this.#performTurn(type, jumps));
 		this.#lastTurn = turn.catch(() => {});
 		return turn;
 	}
 
-	async #performTurn(type: "IViewNextRequest" | "IViewPreviousRequest"): Promise<unknown> {
-		const jumps = this.#jumps;
-		for (;;) {
+	async #performTurn(type: "IViewNextRequest" | "IViewPreviousRequest", jumps: number): Promise<unknown> {
+		while (jumps === this.#jumps) {
 			const [isPossible, isLast] =
 				type === "IViewNextRequest"
 					? [this.viewData.canPerformNext, this.viewData.atEnd]
@@ -253,13 +254,14 @@ export class BookHost {
 					return await this.#host.request("VIEW", type);
 				} catch (error) {
 					// The view may have begun something since its last news.
-					if ((error as HostError).errorType !== "ABORTED" || isLast || jumps !== this.#jumps) {
+					if ((error as HostError).errorType !== "ABORTED" || isLast) {
 						throw error;
 					}
 				}
 			}
 			await this.#waitForNews();
 		}
+		return null;
 	}
 
 	#waitForNews(): Promise<void> {

@@ -145,6 +145,11 @@ describe.each([
 		await expectTurns(1, "the turn that a finger rests through");
 		await drag(leftwards);
 		await expectTurns(1, "a finger that rested through a turn");
+		await touch("touchStart", 300);
+		await touch("touchMove", 200);
+		await host.page.evaluate(() => window.bookHost.next());
+		await drag([150, 100]);
+		await expectTurns(1, "a turn by the app under a finger that swipes");
 	});
 });
 

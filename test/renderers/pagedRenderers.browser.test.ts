@@ -94,19 +94,43 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 		await expect.poll(() => book.shown()).toContain(next);
 	});
 
-	it("stays with a chapter that is still loading when the pages are laid out anew", async () => {
-		const book = openRendererView(create(quick), { documents: [1, 9] });
+	it.each([
+		["chapter", "1:0"],
+		["page of the chapter", "0:1"],
+	])("stays with the next %s that is still loading when the pages are laid out anew", async (_, next) => {
+		let isLoading = true;
+		const isPageReady = (index: number) => !isLoading || (next === "0:1" && index === 0);
+		const chapter = { isPageReady, pages: 9 };
+		const book = openRendererView(create(quick), { documents: next === "1:0" ? [1, chapter] : [chapter] });
 		opened = book;
-		const chapter = book.publication.documents[1];
-		const createIterator = chapter?.createRenderableDocumentPageIterator;
-		Object.assign(chapter ?? {}, { createRenderableDocumentPageIterator: () => new Promise(() => {}) });
 		await book.view.goToStart();
 		await expect.poll(() => [book.shown(), book.view.canPerformNext()]).toEqual([["0:0"], true]);
 		await book.view.next();
-		Object.assign(chapter ?? {}, { createRenderableDocumentPageIterator: createIterator });
+		isLoading = false;
 		book.view.refresh(true);
-		await expect.poll(() => book.shown()).toContain("1:0");
+		await expect.poll(() => book.shown()).toContain(next);
 	});
+
+	it.each(["during", "after"])(
+		"turns back into a chapter that is still loading when the pages are laid out anew %s the turn",
+		async (moment) => {
+			let isLoading = true;
+			const documents = [{ isPageReady: () => !isLoading, pages: 3 }, 9];
+			const book = openRendererView(create(quick), { documents });
+			opened = book;
+			await book.view.goTo(String(book.publication.documents[1]?.getLocator()));
+			await expect.poll(() => [book.shown()[0], book.view.canPerformPrevious()]).toEqual(["1:0", true]);
+			const turn = book.view.previous();
+			if (moment === "after") {
+				await turn;
+			}
+			book.view.refresh(true);
+			isLoading = false;
+			await turn;
+			await expect.poll(() => book.shown()).toContain("0:2");
+			expect(String(book.view.getReadingPosition())).toBe(book.shown()[0]);
+		},
+	);
 
 	it("puts pages at whole pixels, where text is sharp", async () => {
 		const book = await open(create(quick), { documents: [{ reflowable: false }, { reflowable: false }] });
@@ -152,6 +176,16 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 		await expect.poll(() => book.view.isNavigating()).toBe(false);
 		expect([book.shown(), book.view.getActiveGestureType()]).toEqual([["0:0"], null]);
 	});
+});
+
+it("pages go back into place when the app forbids the swipe that moves them", async () => {
+	const { element, press, view } = await open(new SinglePageSwipeRenderer(quick));
+	const readLeft = () => element.querySelector("p")?.getBoundingClientRect().left ?? 0;
+	const atRest = readLeft();
+	press("touch", [300, 200], [250, 200], [200, 200]);
+	expect(readLeft()).toBeLessThan(atRest);
+	view.setAllowedGestureTypes([]);
+	await expect.poll(readLeft).toBe(atRest);
 });
 
 it("pages that lie one above the other follow a finger that moves up, until they are laid out anew", async () => {

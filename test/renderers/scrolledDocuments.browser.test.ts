@@ -4,6 +4,7 @@ import type { NavigationContentRanges, ScrollInfo } from "../../src/engine/view/
 import { ScrollTracker } from "../../src/renderers/scroll/ScrollTracker.ts";
 import { SingleDocumentScrollRenderer } from "../../src/renderers/scroll/SingleDocumentScrollRenderer.ts";
 import type { SingleDocumentScrollRendererRuntime } from "../../src/renderers/scroll/SingleDocumentScrollRendererRuntime.ts";
+import { SinglePageSwipeRenderer } from "../../src/renderers/swipe/SinglePageSwipeRenderer.ts";
 import { FakeContentLocation } from "../support/FakeContentLocation.ts";
 import type { FakeReaderDocument } from "../support/FakeReaderDocument.ts";
 import { openRendererView } from "./openRendererView.ts";
@@ -183,6 +184,12 @@ describe("scrolled documents", () => {
 		await layOutAnew();
 		// The place at the top of the reading area, with the 5 % above it that every place gets.
 		expect(look()).toEqual(["1:0", 2 * pageHeight - 20]);
+		scroller.scrollTop = pageHeight;
+		await expect.poll(() => book.view.isScrolling()).toBe(true);
+		const other = new SinglePageSwipeRenderer();
+		book.view.addRenderer(other);
+		book.view.setActiveRenderer(other);
+		await expect.poll(() => book.shown()).toEqual(["1:1"]);
 	});
 
 	it("tell where the reader is once he stops scrolling", async () => {

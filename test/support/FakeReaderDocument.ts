@@ -21,6 +21,8 @@ export interface FakeReaderDocumentOptions {
 	error?: unknown;
 	/** Cutting fails at this page, with an error. */
 	brokenPage?: number;
+	/** Pages are cut one by one, and the next waits until it may come. */
+	isPageReady?: (pageIndex: number) => boolean;
 	/** Where a location, such as "0:1-0:2", lies on each of the pages. */
 	measure?: (location: string) => OverlayRects | Promise<OverlayRects>;
 	pages?: number;
@@ -149,6 +151,7 @@ export class FakeReaderDocument implements IReaderDocument {
 				return { getStartPageIndex: () => pageIndex, getEndPageIndex: () => pageIndex, isRange: () => false };
 			},
 			hasNext: () => !destroyed && nextIndex < numberOfPages,
+			prepareNext: () => this.options.isPageReady?.(nextIndex) ?? true,
 			next: () => (advance(false) ? (pages[nextIndex - 1] ?? null) : null),
 			skipNext: () => advance(true),
 		};

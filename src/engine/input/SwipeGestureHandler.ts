@@ -30,8 +30,11 @@ export class SwipeGestureHandler {
 		for (const type of ["activeRendererRuntimeConfigChanged", "readerViewOptionsChanged"] as const) {
 			model.addEngineEventListener(type, () => this.#reset());
 		}
-		model.addEngineEventListener("activeGestureTypeChanged", () => {
-			if (!this.#isActive()) {
+		model.addEngineEventListener("activeGestureTypeChanged", ({ oldGestureType }) => {
+			if (oldGestureType === ReaderViewGestureType.SWIPE_NAVIGATION) {
+				// The app or a voice has moved the pages on, and the finger meant the one it had in hand.
+				this.#finger = null;
+			} else if (!this.#isActive()) {
 				this.#finger?.restart();
 			}
 		});

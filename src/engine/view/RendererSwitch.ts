@@ -108,8 +108,12 @@ export class RendererSwitch {
 				pageAspectRatio: settings.pageAspectRatio,
 				readerViewDimensions: settings.readerViewDimensions,
 			});
-			if (force || manual !== undefined || !this.#activeRenderer || chosen !== this.#activeRenderer) {
+			const isDue = manual !== undefined || !this.#activeRenderer || chosen !== this.#activeRenderer;
+			if (force || (isDue && !this.#model.isScrolling())) {
 				this.#switchTo(manual === undefined ? chosen : manual, settings);
+			} else if (isDue) {
+				// A refresh first finds out where the reader has scrolled to.
+				this.#model.refresh(true);
 			}
 		}
 		this.announceActiveRenderer();

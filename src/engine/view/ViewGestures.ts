@@ -1,4 +1,5 @@
-import { ReaderViewGestureType } from "../../core/readingsystem/viewEnumerations.ts";
+import { logFailure } from "../../core/logging/logFailure.ts";
+import { NavigationAction, ReaderViewGestureType } from "../../core/readingsystem/viewEnumerations.ts";
 import { ActiveGestureTypeChangedEngineEvent } from "../events/readerViewEvents.ts";
 import type { IReaderViewModel } from "./readerViewModelTypes.ts";
 
@@ -38,8 +39,13 @@ export class ViewGestures {
 
 	setAllowedTypes(types: readonly ReaderViewGestureType[]): void {
 		this.#allowedTypes = [...types];
-		if (this.#activeType && !types.includes(this.#activeType)) {
+		const activeType = this.#activeType;
+		if (activeType && !types.includes(activeType)) {
 			this.setActiveType(null);
+			if (activeType === ReaderViewGestureType.SWIPE_NAVIGATION) {
+				// Pages that have followed the finger go back into place.
+				this.#model.navigate(NavigationAction.CURRENT).catch(logFailure);
+			}
 		}
 	}
 

@@ -28,6 +28,8 @@ export interface NavigationTaskOptions {
 	action: NavigationAction;
 	/** Null for a step from where the view is. */
 	resolver: ContentLocationResolver | null;
+	/** Finds the place of such a step for a new runtime, which can't take it. */
+	lateResolver: ContentLocationResolver | null;
 	/** The ranges around the view before this navigation. */
 	previousRanges: NavigationContentRanges;
 	rangeResult: INavigationRangeResult;
@@ -50,6 +52,7 @@ export class NavigationTask {
 	readonly #promise: Promise<void>;
 	#fulfil!: () => void;
 	#reject!: (error: unknown) => void;
+	#resolver: ContentLocationResolver | null;
 	#end: NavigationEnd | null = null;
 	#started = false;
 	#busy = false;
@@ -64,6 +67,7 @@ export class NavigationTask {
 
 	constructor(options: NavigationTaskOptions) {
 		this.#options = options;
+		this.#resolver = options.resolver;
 		this.#promise = new Promise((resolve, reject) => {
 			this.#fulfil = resolve;
 			this.#reject = reject;
@@ -86,10 +90,9 @@ export class NavigationTask {
 	}
 
 	cancel(): void {
-		const { resolver } = this.#options;
 		if (this.isRunning()) {
 			this.#finish(NavigationEnd.CANCELED, new EngineError(LumestraErrorType.ABORTED));
-			resolver?.cancel();
+			this.#resolver?.cancel();
 		}
 	}
 
@@ -126,7 +129,8 @@ export class NavigationTask {
 			return;
 		}
 		clearTimeout(this.#watchdog);
-		const { action, resolver } = this.#options;
+		const { action } = this.#options;
+		const resolver = this.#resolver;
 		if (this.#transformRemoval) {
 			const removal = this.#transformRemoval;
 			this.#transformRemoval = null;
@@ -178,6 +182,11 @@ export class NavigationTask {
 		this.#step();
 	}
 
+	#beginAgain(): void {
+		this.#resolver ??= this.#options.lateResolver;
+		this.#stepAgain();
+	}
+
 	#perform(entry: RendererRuntimeEntry, target: IContentLocation | null): void {
 		this.#busy = true;
 		const generation = this.#generation;
@@ -200,7 +209,7 @@ export class NavigationTask {
 				if (generation !== this.#generation) {
 					// A step may have had no target, and must not be lost or taken twice.
 					this.#location ??= this.#options.getReachedPlace();
-					this.#stepAgain();
+					this.#beginAgain();
 				} else {
 					this.#finish(NavigationEnd.SUCCEEDED);
 				}
@@ -208,7 +217,7 @@ export class NavigationTask {
 			// The generation counts first: a runtime that is replaced usually answers "ABORTED".
 			(error) => {
 				if (generation !== this.#generation) {
-					this.#stepAgain();
+					this.#beginAgain();
 				} else {
 					this.#fail(NavigationEnd.NAVIGATION_FAILED, error);
 				}

@@ -10,13 +10,14 @@ import type { ReaderViewModel } from "../ReaderViewModel.ts";
 import type { RendererRuntimeEntry } from "../readerViewModelTypes.ts";
 import type { NavigationContentRanges } from "../rendererTypes.ts";
 import {
+	type ContentLocationResolver,
 	createContentLocationResolver,
 	type NavigationTarget,
 	StartContentLocationResolver,
 } from "./contentLocationResolvers.ts";
 import { NavigationRangeResult } from "./NavigationRangeResult.ts";
 import { NavigationEnd, NavigationTask } from "./NavigationTask.ts";
-import { findStepTarget, getDocumentStep } from "./stepTargets.ts";
+import { createLateStepTarget, findStepTarget, getDocumentStep } from "./stepTargets.ts";
 
 export interface GoToOptions {
 	/** The reading position is then where the visible content begins, not the target itself. */
@@ -26,6 +27,8 @@ export interface GoToOptions {
 interface NavigationRequest {
 	action: NavigationAction;
 	target: NavigationTarget | null | undefined;
+	/** Looked up only if pages are laid out anew before the step's page is known. */
+	lateTarget?: ContentLocationResolver | null;
 	dueToRenderingConfigChanged: boolean;
 	options?: GoToOptions | null | undefined;
 	rangeToKeepInView?: IContentLocation | undefined;
@@ -34,6 +37,7 @@ interface NavigationRequest {
 /** Where the next visible range should put the reading position. */
 export interface ReadingPositionIntent {
 	target: IContentLocation | null;
+	lateTarget: ContentLocationResolver | null;
 	useRangeStart: boolean;
 }
 
@@ -102,9 +106,11 @@ export class ViewNavigation {
 			return Promise.reject(new EngineError(LumestraErrorType.ABORTED));
 		}
 		this.#counter++;
+		const target = targetLocation ?? this.#findStepTarget(action);
 		return this.#start({
 			action,
-			target: targetLocation ?? this.#findStepTarget(action),
+			target,
+			lateTarget: target || this.#readingPositionIntent ? null : createLateStepTarget(this.#model, action),
 			dueToRenderingConfigChanged: false,
 			rangeToKeepInView,
 		});
@@ -119,9 +125,15 @@ export class ViewNavigation {
 		if (this.#task) {
 			this.#task.setRuntimeEntry(entry);
 		} else if (entry) {
-			const position = this.#getPlace() ?? this.#model.getVisiblePages()[0]?.getStartContentLocation();
+			const { target, lateTarget, useRangeStart } = this.#readingPositionIntent ?? {};
+			const position =
+				target ??
+				lateTarget ??
+				this.#model.getReadingPosition() ??
+				this.#model.getVisiblePages()[0]?.getStartContentLocation();
 			if (position) {
-				this.goTo(position, null, true).catch(logFailure);
+				const options = { setReadingPositionToVisibleRangeStart: useRangeStart };
+				this.goTo(position, options, true).catch(logFailure);
 			}
 		} else {
 			this.#readingPositionIntent = null;
@@ -184,6 +196,7 @@ export class ViewNavigation {
 		const task = new NavigationTask({
 			action: request.action,
 			resolver,
+			lateResolver: request.lateTarget ?? null,
 			previousRanges,
 			rangeResult,
 			rangeToKeepInView: request.rangeToKeepInView,
@@ -240,10 +253,11 @@ export class ViewNavigation {
 		}
 		this.#readingPositionIntent = {
 			target: target ?? this.#readingPositionIntent?.target ?? null,
+			lateTarget: request.lateTarget ?? null,
 			useRangeStart:
 				request.options?.setReadingPositionToVisibleRangeStart ??
-				// Only the renderer knows the first place to read in a document.
-				getDocumentStep(this.#model, request.action) !== null,
+				// Only the renderer knows the first place to read in a document, and on the last page of a chapter.
+				(Boolean(request.lateTarget) || getDocumentStep(this.#model, request.action) !== null),
 		};
 		if (action !== this.#announcedAction) {
 			const replacedOngoingNavigation = this.#announcedAction !== null;

@@ -101,6 +101,19 @@ export class StartContentLocationResolver extends ContentLocationResolver {
 	}
 }
 
+export class DocumentEndResolver extends ContentLocationResolver {
+	readonly #readerDocument: IReaderDocument;
+
+	constructor(readerDocument: IReaderDocument) {
+		super();
+		this.#readerDocument = readerDocument;
+	}
+
+	protected override async find(): Promise<IContentLocation> {
+		return (await this.#readerDocument.fetchContentLocationForEntireDocument()).collapseToEnd();
+	}
+}
+
 export function createContentLocationResolver(
 	target: NavigationTarget | null | undefined,
 ): ContentLocationResolver | null {

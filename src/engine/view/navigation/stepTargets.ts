@@ -4,6 +4,7 @@ import type { IContentLocation } from "../../contracts/content.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
 import type { IReaderViewModel } from "../readerViewModelTypes.ts";
 import type { NavigationContentRanges } from "../rendererTypes.ts";
+import { type ContentLocationResolver, DocumentEndResolver } from "./contentLocationResolvers.ts";
 
 export interface StepStart {
 	/** As told last; without a visible range they are still to come. */
@@ -26,7 +27,7 @@ export function findStepTarget(
 	switch (action) {
 		case NavigationAction.NEXT_RENDERABLE_PAGE:
 		case NavigationAction.NEXT_CONTENT_RANGE:
-			return getNextRange(model, ranges)?.collapseToStart() ?? (isTold ? getNextChapter(model) : undefined);
+			return getNextRange(model, ranges)?.collapseToStart() ?? (isTold ? getPlaceBehind(model) : undefined);
 		case NavigationAction.PREVIOUS_RENDERABLE_PAGE:
 		case NavigationAction.PREVIOUS_CONTENT_RANGE:
 			return ranges.previous?.collapseToStart();
@@ -34,6 +35,21 @@ export function findStepTarget(
 			// Pages that are laid out anew while they go back into place must know where the reader was.
 			return place ?? undefined;
 	}
+}
+
+/** Where a step back out of a chapter leads: that page is known only once the whole chapter before was cut. */
+export function createLateStepTarget(
+	model: IReaderViewModel,
+	action: NavigationAction,
+): ContentLocationResolver | null {
+	const isBack =
+		action === NavigationAction.PREVIOUS_RENDERABLE_PAGE ||
+		action === NavigationAction.PREVIOUS_CONTENT_RANGE;
+	const [page] = model.getVisiblePages();
+	const chapterBefore =
+		isBack && page?.getPageIndex() === 0 ? getDocumentBeside(model, page.getReaderDocument(), -1) : undefined;
+	const [readerDocument] = chapterBefore?.getReaderDocuments() ?? [];
+	return readerDocument ? new DocumentEndResolver(readerDocument) : null;
 }
 
 /** Scrolled text steps from document to document; null for all other steps. */
@@ -54,12 +70,12 @@ function getNextRange(model: IReaderViewModel, ranges: NavigationContentRanges):
 	return ranges.visible ? ranges.next : (runtime?.getContentRanges?.().next ?? null);
 }
 
-/** Its pages may still be on their way, and the reader goes there all the same. */
-function getNextChapter(model: IReaderViewModel): IContentLocation | undefined {
+/** The next page may still be on its way, and the reader goes there all the same. */
+function getPlaceBehind(model: IReaderViewModel): IContentLocation | undefined {
 	const [page] = model.getVisiblePages().slice(-1);
 	return page && model.getCurrentRuntimeEntry()?.host.isLastPageOfReaderDocument(page)
 		? getDocumentBeside(model, page.getReaderDocument(), 1)
-		: undefined;
+		: page?.getRangeContentLocation().collapseToEnd();
 }
 
 function getDocumentBeside(
