@@ -1,5 +1,4 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { finishWork } from "../../../src/engine/support/BackgroundWork.ts";
 import { contentRootOf } from "../../../src/epub/documents/dom/domPositions.ts";
 import type { EpubReflowedRenderableDocument } from "../../../src/epub/publication/pages/EpubReflowedRenderableDocument.ts";
 import type { ReflowedPageIterator } from "../../../src/epub/publication/pages/ReflowedPageIterator.ts";
@@ -162,7 +161,7 @@ describe("the pages of a chapter", () => {
 		const spine = `<itemref idref="one.xhtml" properties="page-spread-right"/>`;
 		const { createIterator } = await openChapter(chapter, {}, spine);
 		const iterator = await createIterator();
-		const estimate = finishWork(iterator.estimateNumberOfPages());
+		const estimate = await iterator.getEstimatedNumberOfPages();
 		const pages = takeAll(iterator);
 		expect(estimate).toBeGreaterThan(pages.length / 2);
 		expect(pages.map((page) => page.getPageIndex())).toEqual(pages.map((_, index) => index));
@@ -267,7 +266,7 @@ describe("a page iterator", () => {
 		const finished = await createIterator();
 		expect(() => finished.getPageIteratorContentLocation({} as never)).toThrow("INCOMPATIBLE_LOCATION");
 		takeAll(finished);
-		expect([countHosts(), finishWork(finished.estimateNumberOfPages())]).toEqual([before, 1]);
+		expect([countHosts(), await finished.getEstimatedNumberOfPages()]).toEqual([before, 1]);
 
 		const givenUp = createIterator();
 		await vi.waitFor(() => expect(countHosts()).toBe(before + 1), { interval: 1 });

@@ -1,5 +1,4 @@
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
-import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import {
 	EpubFormatAdapterError,
@@ -65,7 +64,7 @@ export async function measurePages(
 ): Promise<number> {
 	const iterator = await readerDocument.createRenderableDocumentPageIterator(context);
 	try {
-		return await finishUrgentWork(iterator.estimateNumberOfPages());
+		return await iterator.getEstimatedNumberOfPages();
 	} finally {
 		iterator.destroy();
 	}

@@ -3,7 +3,7 @@ import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
-import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type {
 	IRenderableDocumentPageIterator,
 	PageIteratorContentLocation,
@@ -138,10 +138,10 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	}
 
 	/** A fraction, best before the first cut; 1 when the layout is gone. */
-	*estimateNumberOfPages(): StepwiseWork<number> {
+	async getEstimatedNumberOfPages(): Promise<number> {
 		const { deferredContent, iframe, processedDocument } = this.#chapter;
 		if (this.#cuts.pageCount === 0 && iframe.contentDocument) {
-			yield* deferredContent.layOutSample();
+			await finishUrgentWork(deferredContent.layOutSample());
 			this.#documentHeight = deferredContent.measure().left;
 		}
 		const { height } = processedDocument.getContext().getConstrainedPageDimensions();
