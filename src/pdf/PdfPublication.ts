@@ -69,7 +69,8 @@ export class PdfPublication implements IPublication {
 			const read = async (): Promise<PdfPublication> => {
 				const document = await opening.document;
 				if (document.numPages > mostPages) {
-					const message = `The file says that it has ${document.numPages} pages.`;
+					// The library ends its own count there.
+					const message = `The file says that it has more than ${mostPages} pages.`;
 					throw new PdfPublicationError(PdfPublicationErrorType.INVALID_PDF, message);
 				}
 				const metadata = await fetchPdfMetadata(document);

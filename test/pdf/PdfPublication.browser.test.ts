@@ -81,13 +81,13 @@ describe("A PDF file", () => {
 			"of a million pages in a few bytes",
 			writeEndlessPages(1_000_000),
 			{},
-			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has 1000000 pages." },
+			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has more than 100000 pages." },
 		],
 		[
 			"of a million pages and a wrong count",
 			writeEndlessPages(1_000_001),
 			{},
-			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has 100001 pages." },
+			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has more than 100000 pages." },
 		],
 		[
 			"with a chunk that fails",

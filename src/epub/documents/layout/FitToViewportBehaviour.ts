@@ -5,7 +5,7 @@ import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
-import { lowerLastBox, measureSurplus } from "./lowerLastBox.ts";
+import { lowerLastBox, measureOverhang, tolerance } from "./lowerLastBox.ts";
 
 /** A page is not scaled by less: nobody would see it, and text gets blurred. */
 const noticeableScale = 0.99;
@@ -35,20 +35,24 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 
 	attach(): void {
 		const availableHeight = viewOf(this.#root).innerHeight;
-		if (measureSurplus(this.#root) > 0) {
+		let overhang = measureOverhang(this.#root);
+		if (overhang > tolerance) {
 			if (this.#shrinkAmount > 0) {
 				this.#shrinkMedia();
+				overhang = measureOverhang(this.#root);
 			}
-			const surplus = measureSurplus(this.#root);
-			if (surplus > 0 && !lowerLastBox(this.#root, surplus)) {
-				this.#scale(availableHeight / (availableHeight + surplus));
+			if (overhang > tolerance && lowerLastBox(this.#root, overhang)) {
+				return;
 			}
 		} else if (this.#shrinkAmount > 0) {
-			this.#scale(availableHeight / (this.#shrinkAmount + availableHeight));
+			overhang = this.#shrinkAmount;
 		} else {
 			const { marginTop, marginBottom } = computedStyleOf(this.#root);
 			const margins = readPixels(marginBottom) + readPixels(marginTop);
 			setImportant(this.#root, { "box-sizing": "border-box", height: `calc(100% - ${margins}px)` });
+		}
+		if (overhang > 0) {
+			this.#fit(overhang, availableHeight / (availableHeight + overhang));
 		}
 	}
 
@@ -68,8 +72,11 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 		}
 	}
 
-	#scale(factor: number): void {
+	#fit(overhang: number, factor: number): void {
 		if (factor >= noticeableScale) {
+			// The ends of the last letters reach into the margin below.
+			const frame = viewOf(this.#root).frameElement as HTMLElement | null;
+			frame?.style.setProperty("height", `${viewOf(this.#root).innerHeight + Math.ceil(overhang)}px`);
 			return;
 		}
 		setImportant(this.#root, { transform: `scale(${factor})`, "transform-origin": "50% 0" });

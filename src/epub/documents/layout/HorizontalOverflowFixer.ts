@@ -43,6 +43,9 @@ const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" }
 /** WebKit needs it between rubies, and takes seconds for a line of thousands. */
 const brokenAnywhere = { ...brokenWords, "line-break": "anywhere" };
 
+/** Makes a box show what it holds, as far as its reader can't. */
+export type OpenBox = (element: HTMLElement) => Rounds;
+
 interface Bounds {
 	left: number;
 	right: number;
@@ -62,11 +65,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	/** Of elements whose content may have to become smaller. */
 	readonly #fontSizes = new Map<Element, number>();
 	#isMitigated = false;
-	readonly #isCut: boolean;
+	readonly #openBox: OpenBox | undefined;
 
-	/** Nobody can scroll a box on a page that was cut from the document, so it has to show all that it holds. */
-	constructor(isCut = false) {
-		this.#isCut = isCut;
+	constructor(openBox?: OpenBox) {
+		this.#openBox = openBox;
 	}
 
 	/** Whether the reader can see that something was made smaller. */
@@ -107,17 +109,15 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const isTooWide = scrollWidthOf(element) > clientWidthOf(element);
-		if (!isTooWide && !(this.#isCut && scrollHeightOf(element) > clientHeightOf(element))) {
+		if (!isTooWide && !(this.#openBox && scrollHeightOf(element) > clientHeightOf(element))) {
 			return;
 		}
-		const { fontSize, overflowX } = computedStyleOf(element);
-		const isScrolled = this.#isCut && (overflowX === "auto" || overflowX === "scroll");
-		if (isTooWide && (overflowX === "visible" || isScrolled)) {
-			this.#fontSizes.set(element, readPixels(fontSize));
+		if (this.#openBox) {
+			yield* this.#openBox(element);
 		}
-		if (isScrolled) {
-			yield;
-			setImportant(element, { overflow: "visible", height: "auto", "max-height": "none" });
+		const { fontSize, overflowX } = computedStyleOf(element);
+		if (isTooWide && overflowX === "visible") {
+			this.#fontSizes.set(element, readPixels(fontSize));
 		}
 	}
 
@@ -135,7 +135,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const newSize = (clientWidth / scrollWidth) * fontSize - 0.1;
-		const shrink = () => tryImportant(element, { "font-size": `${newSize}px` });
+		const shrink = prepareShrinking(element, newSize);
 		if (newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element)) {
 			yield;
 			const restore = shrink();
@@ -281,8 +281,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (!(scale < 1 && newSize >= this.#plainFontSize)) {
 			return false;
 		}
+		const shrink = prepareShrinking(title, newSize);
 		yield;
-		const restore = tryImportant(title, { "font-size": `${newSize}px` });
+		const restore = shrink();
 		yield;
 		if (!this.#overflows(boxOf(element))) {
 			this.#isMitigated = true;
@@ -336,6 +337,17 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		this.#isMitigated ||= scale < noticeableScale;
 		return true;
 	}
+}
+
+/** Spaced letters stay as far apart as suits their size. */
+function prepareShrinking(element: HTMLElement, newSize: number): () => () => void {
+	const { fontSize, letterSpacing } = computedStyleOf(element);
+	const spacing = (readPixels(letterSpacing) * newSize) / readPixels(fontSize);
+	return () =>
+		tryImportant(element, {
+			"font-size": `${newSize}px`,
+			...(spacing > 0 ? { "letter-spacing": `${spacing}px` } : {}),
+		});
 }
 
 /** Word processors set the size of letters on the last of several elements inside each other. */

@@ -1,6 +1,7 @@
 import {
 	clientHeightOf,
 	clientWidthOf,
+	findAll,
 	isHtmlElement,
 	localNameOf,
 	parentOf,
@@ -19,18 +20,30 @@ import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 /** Of the page's width. */
 const narrowBlock = 0.3;
+/** Of the width without margins. The lines of such a listing are broken in any case, so the text around keeps its margins. */
+const hopelessWidth = 2;
 /** What the margins of a narrow block and of those around it may take of the page's width. */
 const maxMargins = 0.4;
+/** Both in font sizes. Margins grow with the letters, and leave less and less of them to a line. */
+const narrowColumn = 6.5;
+const fairColumn = 9;
 /** In font sizes. Lower blocks hold a date or a name, which may well stand at the side. */
 const highBlock = 4;
 
 /** Narrows the side margins of blocks whose content doesn't fit between them, or only a word in each line. */
 export class MarginOverflowFixer implements ILayoutFixer {
-	#pageWidth = 0;
+	#narrowWidth = 0;
+	/** Of a narrow block and of those around it. */
+	#maxMargins = 0;
 
 	init(document: Document): void {
 		const root = rootOf(document);
-		this.#pageWidth = root ? viewOf(root).innerWidth : 0;
+		if (root) {
+			const width = viewOf(root).innerWidth;
+			const fontSize = readPixels(computedStyleOf(root).fontSize);
+			this.#narrowWidth = Math.max(width * narrowBlock, fontSize * narrowColumn);
+			this.#maxMargins = Math.max(0, Math.min(width * maxMargins, width - fontSize * fairColumn));
+		}
 	}
 
 	*leaveElement(element: Element): Rounds {
@@ -39,7 +52,7 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		}
 		const clientWidth = clientWidthOf(element);
 		const isTooWide = scrollWidthOf(element) - clientWidth > 1;
-		const isNarrow = (clientWidth > 0 || isTooWide) && clientWidth < this.#pageWidth * narrowBlock;
+		const isNarrow = (clientWidth > 0 || isTooWide) && clientWidth < this.#narrowWidth;
 		if (!isTooWide && !isNarrow) {
 			return;
 		}
@@ -62,8 +75,12 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		setImportant(element, { "margin-left": "0px", "margin-right": "0px" });
 		yield;
 		const newSum = Math.min(clientWidthOf(element) - naturalWidth - 1, sum);
+		const room = clientWidthOf(element) * hopelessWidth;
+		const isInVain = findAll(element, "pre").some((listing) => scrollWidthOf(listing) > room);
 		yield;
-		if (newSum > 0) {
+		if (isInVain) {
+			setImportant(element, marginsOf(left, sum - left));
+		} else if (newSum > 0) {
 			const newLeft = (newSum * left) / sum;
 			setImportant(element, marginsOf(newLeft, newSum - newLeft));
 		}
@@ -77,8 +94,8 @@ export class MarginOverflowFixer implements ILayoutFixer {
 			return [readPixels(marginLeft), readPixels(marginRight)] as const;
 		});
 		const sum = margins.reduce((total, [left, right]) => total + left + right, 0);
-		const share = (this.#pageWidth * maxMargins) / sum;
-		if (!(share > 0 && share < 1)) {
+		const share = this.#maxMargins / sum;
+		if (!(share < 1)) {
 			return false;
 		}
 		const widths = blocks.map(clientWidthOf);

@@ -5,14 +5,15 @@ import { capSideSpace } from "./capSideSpace.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
 import { fixNegativeMargins } from "./fixNegativeMargins.ts";
-import { HorizontalOverflowFixer } from "./HorizontalOverflowFixer.ts";
+import { HorizontalOverflowFixer, type OpenBox } from "./HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
 
 /** Every document that runs scripts holds a copy of this file, and does without what few books need. */
 export interface RareFixers {
 	beforeMargins(): ILayoutFixer;
-	behindMargins(): ILayoutFixer;
+	behindMargins(): ILayoutFixer[];
+	readonly openBox: OpenBox;
 	finishElement(root: Element): void;
 }
 
@@ -22,6 +23,7 @@ export interface CutPreparation {
 	isDeferred(element: Element): boolean;
 	prepareDocument(document: Document): void;
 	prepareElement(root: Element): void;
+	readonly openBox: OpenBox;
 	readonly lastFixer: ILayoutFixer;
 	finishElement(root: Element): void;
 }
@@ -50,7 +52,7 @@ export function* fitIntoWidth(
 	rare?: RareFixers,
 	cut?: CutPreparation,
 ): StepwiseWork<boolean> {
-	const overflowFixer = new HorizontalOverflowFixer(cut !== undefined);
+	const overflowFixer = new HorizontalOverflowFixer(cut?.openBox ?? rare?.openBox);
 	// Each step needs what the one before it mended.
 	if (cut) {
 		elements.forEach(cut.prepareElement);
@@ -61,7 +63,7 @@ export function* fitIntoWidth(
 	yield;
 	elements.forEach(fixNarrowFloats);
 	const marginFixers = [rare?.beforeMargins(), new MarginOverflowFixer()];
-	const lastFixers = [rare?.behindMargins(), overflowFixer, cut?.lastFixer];
+	const lastFixers = [...(rare?.behindMargins() ?? []), overflowFixer, cut?.lastFixer];
 	for (const fixers of [marginFixers, lastFixers]) {
 		yield* runInRounds(
 			elements,

@@ -13,15 +13,15 @@ import { tryImportant, viewOf } from "./elementStyles.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { measureEmptyEnd } from "./measureEmptyEnd.ts";
 
-const tolerance = 1;
+/** In pixels. Heights are rounded. */
+export const tolerance = 1;
 
-/** How much higher the document is than its frame. The empty space at its end doesn't count. */
-export function measureSurplus(root: HTMLElement): number {
+/** How far the document reaches below its frame. The empty space at its end doesn't count. */
+export function measureOverhang(root: HTMLElement): number {
 	const document = ownerDocumentOf(root);
 	const contentRoot = document && contentRootOf(document);
 	const emptyEnd = contentRoot ? measureEmptyEnd(root, contentRoot) : 0;
-	const surplus = root.scrollHeight - emptyEnd - viewOf(root).innerHeight;
-	return surplus > tolerance ? surplus : 0;
+	return root.scrollHeight - emptyEnd - viewOf(root).innerHeight;
 }
 
 /** A title may stand in a box as high as a page that follows a text. Answers whether the box had as much room to give. */
@@ -37,7 +37,7 @@ export function lowerLastBox(root: HTMLElement, surplus: number, lowestBox = 0):
 		}),
 	);
 	const hasRoom =
-		measureSurplus(root) === 0 &&
+		measureOverhang(root) <= tolerance &&
 		boxes.every((box) => scrollHeightOf(box) - tolerance <= clientHeightOf(box));
 	if (!hasRoom) {
 		for (const restore of restores) {

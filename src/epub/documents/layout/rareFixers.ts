@@ -1,10 +1,13 @@
 import { LineStartFixer } from "./LineStartFixer.ts";
+import { ListIndentFixer } from "./ListIndentFixer.ts";
 import type { RareFixers } from "./layoutFixes.ts";
+import { heightenBox } from "./openBox.ts";
 import { spreadHeadings } from "./spreadHeadings.ts";
 import { WideRowFixer } from "./WideRowFixer.ts";
 
 export const rareFixers: RareFixers = {
 	beforeMargins: () => new WideRowFixer(),
-	behindMargins: () => new LineStartFixer(),
+	behindMargins: () => [new ListIndentFixer(), new LineStartFixer()],
+	openBox: heightenBox,
 	finishElement: spreadHeadings,
 };

@@ -1,10 +1,5 @@
-import {
-	attributesOf,
-	cloneNode,
-	firstChildOf,
-	insertNode,
-	parentOf,
-} from "../../../core/dom/documentMembers.ts";
+import { attributesOf, cloneNode, parentOf } from "../../../core/dom/documentMembers.ts";
+import { moveChildren } from "../../../core/dom/moveChildren.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 /** Puts a new element into an element's place. All children keep theirs, so no position in the document moves. */
@@ -27,8 +22,6 @@ export function renameElement(
 			Element.prototype.setAttributeNode.call(renamed, cloneNode(attribute, false));
 		}
 	}
-	for (let child = firstChildOf(element); child; child = firstChildOf(element)) {
-		insertNode(renamed, child, null);
-	}
+	moveChildren(element, renamed);
 	Element.prototype.replaceWith.call(element, renamed);
 }

@@ -8,8 +8,8 @@ import {
 	ownerDocumentOf,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
+import { moveChildren } from "../../../core/dom/moveChildren.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
-import { moveChildren } from "../reflow/dom/moveChildren.ts";
 import { hasInk } from "../reflow/dom/visibility.ts";
 
 export const deferredAttribute = "data-lumestra-deferred";

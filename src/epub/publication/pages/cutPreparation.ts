@@ -4,6 +4,7 @@ import { stackTallColumns } from "../../documents/layout/columnsInRow.ts";
 import { fitTitlePage } from "../../documents/layout/fitTitlePage.ts";
 import { keepCaptions } from "../../documents/layout/keepCaptions.ts";
 import type { CutPreparation } from "../../documents/layout/layoutFixes.ts";
+import { openBox } from "../../documents/layout/openBox.ts";
 import { partPagePictures } from "../../documents/layout/partPagePictures.ts";
 import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";
 import { hasDeferredContent, isDeferred } from "./DeferredContent.ts";
@@ -12,6 +13,7 @@ export const cutPreparation: CutPreparation = {
 	isDeferred,
 	prepareDocument: capEndSpace,
 	prepareElement: stackTallColumns,
+	openBox,
 	lastFixer: new TableLayoutFixer(),
 	finishElement: (root) => {
 		keepCaptions(root);

@@ -1,4 +1,5 @@
 import { cloneNode, createFragment } from "../../../core/dom/documentMembers.ts";
+import { moveChildren } from "../../../core/dom/moveChildren.ts";
 import {
 	BreakPointEvaluation,
 	evaluateBreakPoint,
@@ -9,7 +10,6 @@ import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { placeBefore } from "./breaks/placement.ts";
 import { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import { cutAtBreakPoint } from "./cutAtBreakPoint.ts";
-import { moveChildren } from "./dom/moveChildren.ts";
 import { replaceMarker, usedMarkerText } from "./ForcedBreakCollector.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";

@@ -11,8 +11,10 @@ import { fixSqueezedPictures } from "../../../../src/epub/documents/layout/fixSq
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
 import { LineStartFixer } from "../../../../src/epub/documents/layout/LineStartFixer.ts";
+import { ListIndentFixer } from "../../../../src/epub/documents/layout/ListIndentFixer.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
+import { openBox } from "../../../../src/epub/documents/layout/openBox.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { spreadHeadings } from "../../../../src/epub/documents/layout/spreadHeadings.ts";
@@ -38,6 +40,12 @@ describe("what sticks out of a page", () => {
 		[
 			"a word of a title",
 			`<p><b id="x"><span style="font-size: 40px">${"a".repeat(18)}</span></b></p>`,
+			"",
+			true,
+		],
+		[
+			"one with wide spaces between its letters",
+			`<h1 style="letter-spacing: 4px; font: 30px/1 monospace"><i id="x">${"a".repeat(15)}</i></h1>`,
 			"",
 			true,
 		],
@@ -151,11 +159,20 @@ describe("what sticks out of a page", () => {
 	it("is all shown on pages, where nobody can scroll", async () => {
 		const style = "overflow: auto; height: 60px";
 		const page = await showPage(`<pre id="x" style="${style}">${"a b ".repeat(50)}</pre><p id="y">a</p>`);
-		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(true)]));
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
 		const { scrollHeight, scrollWidth } = page.querySelector("#x") as Element;
 		expect(scrollWidth).toBe(300);
 		expect(rectOf(page, "#x").height).toBe(scrollHeight);
 	});
+
+	it.each(["height: 40px", "height: 40px; overflow: hidden", "max-height: 3em"])(
+		"gets room below as well where it is text: %s",
+		async (style) => {
+			const page = await showPage(`<div id="x" style="${style}">${"words ".repeat(60)}</div>`);
+			finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
+			expect(rectOf(page, "#x").height).toBe(page.querySelector("#x")?.scrollHeight);
+		},
+	);
 
 	it.each(["display: flex", "display: grid; grid-template-columns: 1fr 1fr 1fr"])(
 		"comes one below the other instead of on each other: %s",
@@ -179,6 +196,15 @@ describe("what sticks out of a page", () => {
 		expect(right).toBeCloseTo(266);
 	});
 
+	it("takes no margins from the text around it when it is wider than the page", async () => {
+		const page = await showPage(
+			`<div><p id="x">a</p><pre>${"a ".repeat(200)}</pre></div>`,
+			"div { margin: 0 20px }",
+		);
+		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
+		expect(rectOf(page, "#x").left).toBe(20);
+	});
+
 	it("gets narrower margins, too, where they leave only a word in each line", async () => {
 		const page = await showPage(
 			`<p id="x">${"word ".repeat(9)}</p><p id="y">word</p>`,
@@ -187,6 +213,13 @@ describe("what sticks out of a page", () => {
 		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		expect(rectOf(page, "#x").width).toBeCloseTo(180, 0);
 		expect(rectOf(page, "#y").left).toBe(220);
+	});
+
+	it("gets margins that don't grow with the letters without end", async () => {
+		const text = `<blockquote>${"word ".repeat(20)}</blockquote>`;
+		const page = await showPage(text, "html, body { font-size: 25px } blockquote { margin: 0 3em }");
+		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
+		expect(rectOf(page, "blockquote").width).toBeCloseTo(225, 0);
 	});
 
 	it("gets as much room in quotes inside each other, whose own margins are small", async () => {
@@ -222,6 +255,25 @@ describe("what sticks out of a page", () => {
 		expect(getComputedStyle(large.querySelector("#x") as Element).textIndent).toBe("-72px");
 		const { left, right } = rectOf(large, "#y span");
 		expect(direction === "ltr" ? left : 300 - right).toBe(0);
+	});
+
+	it("gets room from the indents of lists in lists, which stay aligned", async () => {
+		const list = (items: string) => `<ol>${items}</ol>`;
+		const words = `<li>a</li><li id="x">${"a".repeat(25)}</li>`;
+		const css = "ol { padding: 0 0 0 40px } li { list-style: none; font: 16px/1 monospace }";
+		const lists = list(
+			`<li>b${list(`<li>c${list(words)}</li>`)}</li><li id="y">b${list("<li id='z'>c</li>")}</li>`,
+		);
+		const page = await showPage(lists, css);
+		finishWork(runInRounds([page.documentElement], [new ListIndentFixer()]));
+		const { clientWidth, scrollWidth } = page.querySelector("#x") as Element;
+		expect(scrollWidth).toBe(clientWidth);
+		expect(rectOf(page, "#y").left).toBe(0);
+		expect(rectOf(page, "#z").left).toBe(rectOf(page, "ol ol > li").left);
+
+		const wider = await showPage(lists.replace(/a{25}/, "a".repeat(60)), css);
+		finishWork(runInRounds([wider.documentElement], [new ListIndentFixer()]));
+		expect(rectOf(wider, "#x").left).toBe(120);
 	});
 
 	it("moves the whole document when its text hangs out on the left", async () => {

@@ -49,6 +49,15 @@ describe("a page that was cut", () => {
 		info.mockRestore();
 	});
 
+	it("shows its last letters whole, which reach a little into the margin below", async () => {
+		const page = await showPage(`<p style="margin: 0; padding-top: 3px">${"g<br>".repeat(20)}</p>`);
+		fitPage(page);
+		const range = new Range();
+		range.selectNodeContents(page.body);
+		expect(range.getBoundingClientRect().bottom).toBeGreaterThan(401);
+		expect(page.defaultView?.innerHeight).toBeGreaterThanOrEqual(402);
+	});
+
 	it("shrinks its pictures first", async () => {
 		const page = await showPage(
 			`<img src="${square}" style="display: block; height: 300px"><div style="height: 160px">a</div>`,

@@ -399,6 +399,17 @@ describe("plugins that rewrite declarations and selectors", () => {
 		expect((await run("valueLimit", { siblings: 0, ancestors: 0 }, css)).css === css).toBe(true);
 	});
 
+	it("let letters on dark grounds be light where those of the page are dark", async () => {
+		const sepia = { ...palette, backgroundLight: "#fff", foregroundDark: "#321" };
+		const { attribute, before, css } = await run("customPalette", sepia, ".a{background:#333}", {
+			attribute: "background:rgba(0,0,0,.1);color:#999",
+		});
+		const ink = "--lumestra-ink-on-dark";
+		expect(css).toBe(`.a {background: rgb(34, 34, 34);${ink}: rgb(238, 238, 238)}`);
+		expect(attribute).toContain(`;${ink}: inherit;color: var(${ink}, rgb(51, 34, 17))`);
+		expect(before).toContain(`:where(a[href]) {color: var(${ink}, rgb(0, 0, 255))}`);
+	});
+
 	it("also rewrite style attributes", async () => {
 		const { attribute } = await run("fontScale", { scaleFactor: 2 }, "", {
 			attribute: "font-size:10px;top:1px",

@@ -215,6 +215,14 @@ describe("a page end", () => {
 		expect(texts[0]).toMatch(/114500 .* 509$/);
 	});
 
+	it("never parts a label in the margin from its line", async () => {
+		const label = '<b style="position: absolute; left: 0">label</b>';
+		const labelled = lines(3).replace(">", `>${label}`);
+		const texts = textsOf(cutPages(await openPageFrame(lines(1) + labelled.repeat(30), ownStyles)));
+		expect(texts.length).toBeGreaterThan(2);
+		expect(texts.filter((text) => text.endsWith("label"))).toEqual([]);
+	});
+
 	it("needs room for collapsed margins only once", async () => {
 		const html = (border: string) =>
 			`<div style="margin-bottom: 20px; ${border}"><p style="margin-bottom: 30px">text</p></div>`;

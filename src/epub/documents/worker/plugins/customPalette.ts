@@ -21,6 +21,8 @@ const lightestInk = 190;
 /** Nobody prints lighter links than these on paper. */
 const lightestLink = 230;
 const link = /^a\b|:(?:link|visited|any-link)\b/i;
+/** Each box with a ground hands this colour down to the text in it, whether rules or attributes colour the two. */
+const inkOnDark = "--lumestra-ink-on-dark";
 
 /** The palette's colours for light and for dark parts of the book. */
 interface Shades {
@@ -72,7 +74,29 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 		:where(:root) {color: ${foreground.dark}}
 		:where(a[href]) {color: ${accent}}
 	`);
+	if (darkBlocks.size > 0 && foreground.dark.getBrightness() < middle) {
+		lightenInkOnDark(styles, [foreground.dark, accent], foreground.light);
+	}
 };
+
+/** The palettes of light pages have inks that nobody could read on their dark grounds. */
+function lightenInkOnDark(styles: DocumentStyles, inks: readonly CssColor[], light: CssColor): void {
+	const lost = new Set(inks.map(String));
+	styles.forEachBlock((block) => {
+		block.declarations = block.declarations.flatMap((declaration) => {
+			const { name, value } = declaration;
+			if (name === "color" && lost.has(value)) {
+				return [{ ...declaration, value: `var(${inkOnDark}, ${value})` }];
+			}
+			if (!/^background(?:-color)?$/.test(name)) {
+				return [declaration];
+			}
+			const isDark = isGroundDark(value);
+			const ink = isDark === null ? "inherit" : isDark ? light.toString() : "initial";
+			return [declaration, { ...declaration, name: inkOnDark, value: ink }];
+		});
+	});
+}
 
 function readPalette(palette: IPaletteOptions) {
 	const read = (color: string) => {
@@ -110,14 +134,17 @@ function readSelectors(block: CssDeclarationBlock): string[] {
 }
 
 function hasDarkGround({ declarations }: CssDeclarationBlock): boolean {
-	return declarations.some(({ name, value }) => backgroundProperty.test(name) && holdsDarkColor(value));
+	return declarations.some(({ name, value }) => backgroundProperty.test(name) && isGroundDark(value));
 }
 
-function holdsDarkColor(value: string): boolean {
-	let isDark = false;
+/** Null where the ground of the box around shows, for the most part. */
+function isGroundDark(value: string): boolean | null {
+	let isDark: boolean | null = null;
 	editComponents(value, (component) => {
 		const color = readCssColor(component);
-		isDark ||= color !== null && color.alpha > 0 && color.getBrightness() <= middle;
+		if (color && color.alpha > 0.5) {
+			isDark ||= color.getBrightness() <= middle;
+		}
 		return null;
 	});
 	return isDark;

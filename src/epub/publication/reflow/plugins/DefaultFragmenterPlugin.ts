@@ -1,5 +1,5 @@
 import { cloneNode } from "../../../../core/dom/documentMembers.ts";
-import { moveChildren } from "../dom/moveChildren.ts";
+import { moveChildren } from "../../../../core/dom/moveChildren.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IElementFragmenter, IReflowPlugin, ITextFragmenter } from "../reflowPluginTypes.ts";
 

@@ -6,7 +6,7 @@ import { isVisible } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IOrphanElementPenalizer, IReflowPlugin } from "../reflowPluginTypes.ts";
 
-/** Prices page ends that part a float from the text that flows around it. */
+/** Prices page ends that part a float from the text that flows around it, or a label from the line beside it. */
 export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElementPenalizer {
 	readonly name = "FloatingOrphanPenalizerPlugin";
 	#config: ReflowEngineConfig | undefined;
@@ -29,8 +29,9 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 		_nodesBelow: readonly Node[],
 		breakPoint: BreakPoint,
 	): number {
+		const isLabel = this.#readStyle(element, "position") === "absolute";
 		const side = this.#readStyle(element, "cssFloat");
-		if (side === "none" || side === "") {
+		if (!isLabel && (side === "none" || side === "")) {
 			return 0;
 		}
 		const boundary = this.#findFloatBoundary(element, breakPoint.rootScope.element);
@@ -42,7 +43,7 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 		if (!next || isBelow) {
 			return 0;
 		}
-		for (let node: Node | null = next; node; node = firstVisibleChild(node)) {
+		for (let node: Node | null = isLabel ? null : next; node; node = firstVisibleChild(node)) {
 			const clear = isElement(node) ? this.#readStyle(node, "clear") : "none";
 			if (clear === "both" || clear === side) {
 				return 0;

@@ -4,8 +4,8 @@ import {
 	parentOf,
 	previousElementSiblingOf,
 } from "../../../../core/dom/documentMembers.ts";
+import { moveChildren } from "../../../../core/dom/moveChildren.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
-import { moveChildren } from "../dom/moveChildren.ts";
 import type { ListBreakOptions } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type {

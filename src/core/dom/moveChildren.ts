@@ -1,4 +1,4 @@
-import { firstChildOf, insertNode } from "../../../../core/dom/documentMembers.ts";
+import { firstChildOf, insertNode } from "./documentMembers.ts";
 
 /** Moves the first children of an element, or all of them, to the end of another node. */
 export function moveChildren(from: Element, to: Node, count = Number.POSITIVE_INFINITY): void {

@@ -1,0 +1,40 @@
+import { clientHeightOf, findAll, localNameOf, scrollHeightOf } from "../../../core/dom/documentMembers.ts";
+import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
+import type { Rounds } from "./runInRounds.ts";
+
+const anyHeight = { height: "auto", "max-height": "none" };
+
+/** For pages that were cut from the document, where nobody can scroll a box. */
+export function* openBox(element: HTMLElement): Rounds {
+	if (/auto|scroll/.test(computedStyleOf(element).overflowX)) {
+		yield;
+		setImportant(element, { overflow: "visible", ...anyHeight });
+		yield;
+	} else {
+		yield* heightenBox(element);
+	}
+}
+
+/** Gives room to a text that is too large for its box: it would run over what follows, or be cut off. */
+export function* heightenBox(element: HTMLElement): Rounds {
+	const { fontSize, overflowY } = computedStyleOf(element);
+	const letter = readPixels(fontSize);
+	const height = clientHeightOf(element);
+	const isTextOutside = height >= letter && scrollHeightOf(element) - height >= letter / 2;
+	if (!isTextOutside || /auto|scroll/.test(overflowY) || /^(?:html|body)$/.test(localNameOf(element))) {
+		return;
+	}
+	// Pictures may well be cut.
+	if (findAll(element, "img, svg, video, canvas, iframe").length > 0) {
+		return;
+	}
+	yield;
+	const restore = tryImportant(element, anyHeight);
+	yield;
+	if (clientHeightOf(element) <= height) {
+		// What sticks out floats, or was placed there.
+		yield;
+		restore();
+		yield;
+	}
+}
