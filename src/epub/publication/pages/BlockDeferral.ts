@@ -24,8 +24,8 @@ const divisibleElements = new Set([
 	..."a abbr b bdi bdo cite code em font i q s small span strong sub sup u".split(" "),
 ]);
 
-/** A browser lays out so much in half a second. */
-export const longestIndivisible = 300_000;
+/** A browser lays out so much in half a second, or in a second where it counts and adds texts. */
+export const longestIndivisible = 150_000;
 /** What stands in a page as one thing, however long it is. */
 const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea)$/;
 const tableParts = /^t(?:able|body|foot|head)$/;
