@@ -4,6 +4,7 @@ import { hasCostlyDeclarations } from "./hasCostlyDeclarations.ts";
 import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
 import { limitComments } from "./limitComments.ts";
 import { limitDepth } from "./limitDepth.ts";
+import { parkFields } from "./parkFields.ts";
 import { parseTagSoup } from "./parseTagSoup.ts";
 
 let platformParser: DOMParser | undefined;
@@ -32,7 +33,7 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 		);
 	}
 	platformParser ??= new DOMParser();
-	const markup = limitComments(text);
+	const markup = parkFields(limitComments(text));
 	const isHtml = type === "text/html";
 	if (!isHtml && hasCostlyDeclarations(markup)) {
 		throw new CoreXmlError(

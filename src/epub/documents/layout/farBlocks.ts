@@ -73,7 +73,9 @@ export function* showFarBlocks(root: Element): StepwiseWork<void> {
 
 export function createHidingStyle(document: Document, attribute: string): Element {
 	const style = createHtmlElement(document, "style");
-	// Quotes would be escaped, and HTML documents don't read them so in a stylesheet.
-	insertNode(style, createText(document, `[${attribute}] { display: none !important }`), null);
+	// Browsers make a font for each size, even where nothing is written in it. Quotes would be escaped, and HTML documents
+	// don't read them so in a stylesheet.
+	const rule = `[${attribute}] { display: none !important; font: inherit !important }`;
+	insertNode(style, createText(document, rule), null);
 	return style;
 }

@@ -6,6 +6,7 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
+import { restoreTexts } from "./restoreTexts.ts";
 
 /** Shorter texts hold too few elements, and needn't be searched. */
 const shortText = 50_000;
@@ -31,7 +32,7 @@ export function parkDirections(markup: string): string {
 }
 
 export function restoreDirections(document: Document): void {
-	restoreTexts(document);
+	restoreTexts(document, `dir="ltr" ${parked}`, "dir");
 	for (const element of findAllInDocument(document, `[${parked}]`)) {
 		const direction = getAttribute(element, parked) ?? "";
 		const { length } = Element.prototype.getElementsByTagName.call(element, "*");
@@ -42,17 +43,6 @@ export function restoreDirections(document: Document): void {
 			setAttribute(element, "dir", settled);
 		}
 		removeAttribute(element, parked);
-	}
-}
-
-/** Scripts and CDATA sections can hold tags, too. */
-function restoreTexts(root: Document): void {
-	const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
-	while (texts.nextNode()) {
-		const text = texts.currentNode as Text;
-		if (text.data.includes(parked)) {
-			text.data = text.data.replaceAll(`dir="ltr" ${parked}`, "dir");
-		}
 	}
 }
 

@@ -79,14 +79,23 @@ export const chapterLimits = {
 	linesOfGrid: 1000,
 	/** First letters included. Browsers compare each with all before it. A chapter with more has none. */
 	floats: 3000,
+	/** That one value names. Browsers keep a record of each, for each element anew. */
+	countersOfElement: 50,
 	/** Characters that one value of `content` writes, before or after each paragraph. */
 	generatedText: 1000,
 	/** Each can refer to the next one. Browsers follow them by calls within calls, and crash at some thousand. */
 	customProperties: 1000,
+	/**
+	 * Of the values of one element, for all that stand side by side. A browser reads them anew for each, even where it is
+	 * hidden, in up to a fifth of a microsecond.
+	 */
+	partsOfValues: 3_000_000,
+	/** Text that was copied from some web pages has fifty at each element. */
+	customPropertiesInAttributes: 25_000,
 	/** Of one element: between them, and between the numbers of their curves. */
 	commasInAnimations: 20,
-	/** Of one animation. Browsers go through them for each element. */
-	keyframes: 200,
+	/** Declarations of one animation. Browsers go through them for each element. */
+	keyframes: 500,
 	/** Chinese ones come in a hundred parts, for each weight anew. */
 	fontFaces: 500,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */

@@ -10,6 +10,7 @@ import {
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { hasCostlyDeclarations } from "../../../core/xml/hasCostlyDeclarations.ts";
 import { limitComments } from "../../../core/xml/limitComments.ts";
+import { parkFields } from "../../../core/xml/parkFields.ts";
 import { finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { editUrls, writeUrl } from "../worker/cssValues.ts";
 import { holdsHugePicture } from "./countPixels.ts";
@@ -27,7 +28,7 @@ export function limitDrawingMarkup(original: string): string {
 
 /** The same in steps. */
 export function* limitDrawingFile(original: string, packedSize?: number): StepwiseWork<string> {
-	const markup = limitComments(original);
+	const markup = parkFields(limitComments(original));
 	if (isHarmlessDrawing(markup)) {
 		return markup;
 	}

@@ -11,6 +11,8 @@ interface CostlyStyle {
 	readonly attribute: string;
 	/** What those too deep get instead. */
 	readonly plain: string;
+	/** How many may stand in each other. Two, if they are rare. */
+	readonly levels?: number;
 }
 
 /** Browsers go through what these hold several times, on each level anew, so that thirty levels take hours. */
@@ -28,10 +30,19 @@ const costlyStyles: readonly CostlyStyle[] = [
 		plain: "-webkit-box-reflect: none !important",
 	},
 	{
+		// In columns of flexible boxes.
 		name: /^aspect-ratio$/,
 		value: /^/,
 		attribute: '[style*="aspect-ratio"]',
 		plain: "aspect-ratio: auto !important",
+	},
+	{
+		// In flexible boxes. Where nothing is as high as the page they have no effect, and books make many pictures so.
+		name: /^(?:min-|max-)?(?:height|block-size)$/,
+		value: /%|var\(|\\/i,
+		attribute: '[style*="height"][style*="%"],[style*="block-size"],[style*="var("]',
+		plain: "height: auto !important; min-height: 0 !important; max-height: none !important",
+		levels: 8,
 	},
 	{
 		name: /^position$/,
@@ -41,30 +52,40 @@ const costlyStyles: readonly CostlyStyle[] = [
 	},
 ];
 
-/** Lets costly styles stand inside others of their kind once, but no deeper. Rules inside other rules set none. */
+/** Lets costly styles stand inside others of their kind a few times, but no deeper. Rules inside other rules set no rare ones. */
 export function limitNesting(styles: DocumentStyles): void {
 	const selectors = new Map<CostlyStyle, Set<string>>();
 	styles.forEachRule((rule) => {
-		if (rule.kind === "unknown" && findCostly({ name: "", value: rule.text, important: false }).length > 0) {
+		if (
+			rule.kind === "unknown" &&
+			findCostly({ name: "", value: rule.text, important: false }).some(isRare)
+		) {
 			rule.text = "";
 		}
 	});
-	styles.forEachBlock((block) => {
+	styles.forEachBlock((block, { parents }) => {
+		const isInLayer = parents.some((rule) => rule.kind === "group" && rule.name === "layer");
 		block.declarations = block.declarations.filter((declaration) => {
 			const found = findCostly(declaration);
 			for (const style of found) {
-				const selector = "selector" in block ? toQuerySelector(String(block.selector)) : style.attribute;
+				const own = "selector" in block ? toQuerySelector(String(block.selector)) : style.attribute;
+				const selector = isNested(declaration) && !isRare(style) ? "*" : own;
 				getOrCreate(selectors, style, () => new Set()).add(selector);
-				// It would count for more than the limit.
-				declaration.important = false;
+				// It would count for more than the limit, but for rules that the many selectors of that one outweigh.
+				declaration.important &&= !isRare(style) && !isInLayer && "selector" in block;
 			}
-			return !(found.length > 0 && isNested(declaration));
+			return !(isNested(declaration) && found.some(isRare));
 		});
 	});
-	for (const [{ plain }, found] of selectors) {
+	for (const [{ plain, levels = 2 }, found] of selectors) {
 		const elements = `:is(${[...found].join()})`;
-		styles.addAfter(`${elements} ${elements} ${elements} { ${plain} }`);
+		styles.addAfter(`${`${elements} `.repeat(levels + 1)}{ ${plain} }`);
 	}
+}
+
+/** Heights in percent aren't. */
+function isRare({ levels }: CostlyStyle): boolean {
+	return levels === undefined;
 }
 
 function findCostly(declaration: CssDeclaration): CostlyStyle[] {

@@ -28,7 +28,7 @@ import {
 	type DeferredBlock,
 	deferredAttribute,
 	hiddenValue,
-	longestIndivisible,
+	isTooLong,
 } from "./BlockDeferral.ts";
 import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
 
@@ -262,12 +262,9 @@ export class DeferredContent implements IReflowContinuation {
 
 	/** Around a block that was just taken out of the list. What is too long to be laid out as a whole is made divisible. */
 	#findIndivisible(block: DeferredBlock): Element | null {
-		const isTooLong = (element: Element) =>
-			block.length + this.#measureLastBlocks(element) > longestIndivisible;
+		const isLong = (element: Element) => isTooLong(element, block.length + this.#measureLastBlocks(element));
 		const found = findIndivisible(block.node);
-		return found && isTooLong(found)
-			? findIndivisible(block.node, letFlowAround(block.node, isTooLong))
-			: found;
+		return found && isLong(found) ? findIndivisible(block.node, letFlowAround(block.node, isLong)) : found;
 	}
 
 	#measureLastBlocks(container: Element): number {

@@ -20,6 +20,8 @@ import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/l
 import { limitMarkup } from "../../documents/preparation/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limitRubies.ts";
 import { limitShapesInText } from "../../documents/preparation/limitShapesInText.ts";
+import { limitStyleAttributes } from "../../documents/preparation/limitStyleAttributes.ts";
+import { restoreFields } from "../../documents/preparation/restoreFields.ts";
 
 /** Parses a chapter, without what would stop a browser. */
 export async function parseChapter(
@@ -33,7 +35,7 @@ export async function parseChapter(
 	// XML that ends early is none, and to try it would take as long again.
 	const isCut = markup !== text;
 	const shown = limitShapesInText(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup));
-	const limited = limitFormulaMarkup(shown);
+	const limited = limitStyleAttributes(limitFormulaMarkup(shown));
 	const parked = parkDirections(limited);
 	const parser = new XhtmlParser(parked, pathname, isCut || isHtmlMediaType(contentDocument.getMediaType()));
 	const document = parser.getDocument();
@@ -47,6 +49,7 @@ export async function parseChapter(
 	}
 	await restAfterLongWork(start);
 	limitAttributes(document, text, parser.isHtmlDocument());
+	restoreFields(document, text);
 	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
 		limitFixedPage(document);
 	}

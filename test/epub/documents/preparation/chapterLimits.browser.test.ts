@@ -2,6 +2,7 @@ import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { IResourceProvider } from "../../../../src/core/io/resource.ts";
 import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResponses.ts";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
+import { XhtmlParser } from "../../../../src/core/xml/XhtmlParser.ts";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { hideFarBlocks, showFarBlocks } from "../../../../src/epub/documents/layout/farBlocks.ts";
 import {
@@ -32,8 +33,10 @@ import {
 } from "../../../../src/epub/documents/preparation/limitPicturesOnPage.ts";
 import { limitRubies } from "../../../../src/epub/documents/preparation/limitRubies.ts";
 import { limitShapesInText } from "../../../../src/epub/documents/preparation/limitShapesInText.ts";
+import { limitStyleAttributes } from "../../../../src/epub/documents/preparation/limitStyleAttributes.ts";
 import { putPaintSourcesLast } from "../../../../src/epub/documents/preparation/paintSources.ts";
 import { DrawingPostponement } from "../../../../src/epub/documents/preparation/postponedDrawings.ts";
+import { restoreFields } from "../../../../src/epub/documents/preparation/restoreFields.ts";
 import { TableSpanProcessor } from "../../../../src/epub/documents/preparation/TableSpanProcessor.ts";
 import { DrawingCheckingResourceProvider } from "../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 import { PictureCheckingResourceProvider } from "../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
@@ -498,6 +501,15 @@ it("a chapter with too many players, frames or sources has none", () => {
 	expect(limitCostlyTags(`<picture>${"<source/>".repeat(6000)}<img/></picture>`)).not.toContain("source");
 });
 
+it("elements have no styles that a browser would read for seconds, and keep all others", () => {
+	const copied = `<p style="color:red;${"--tw-a: ;".repeat(50)}">a</p>`.repeat(400);
+	expect(limitStyleAttributes(copied)).toBe(copied);
+	const honest = "<p style='font:1em &quot;A&quot;'>a</p>".repeat(9000);
+	const hostile = '<p style="all:unset"/><p style=a&#108;l:unset />'.repeat(9000);
+	expect(limitStyleAttributes(honest + hostile + honest).split('style=""').length).toBeGreaterThan(15_000);
+	expect(limitStyleAttributes(hostile + honest).endsWith(honest)).toBe(true);
+});
+
 it("drawings in the text have their shapes, up to more than any chapter has", () => {
 	const draw = (count: number) => `<s:svg>${'<s:g a="b"><path/></s:g>'.repeat(count)}</s:svg><p>a</p>`;
 	expect(limitShapesInText(draw(35_000))).toBe(draw(35_000));
@@ -517,6 +529,24 @@ it("large elements get the direction of their first letter, and small ones find 
 	expect(document.querySelector("p")?.outerHTML).toBe('<p title="a dir=auto" dir="auto">a dir=auto</p>');
 	expect(document.querySelector("script")?.outerHTML).toBe(script);
 });
+
+it.each(["html", "xhtml"] as const)(
+	"fields in %s hold no text that a pattern could take years for",
+	(type) => {
+		const script = "<script>/*<![CDATA[*/'<input>'/*]]>*/</script>";
+		const fields = `<input pattern="(a*)*b" value="${"a".repeat(40)}"/><h:input pattern="[0-9]*"></h:input>`;
+		const names = 'xmlns="http://www.w3.org/1999/xhtml" xmlns:h="http://www.w3.org/1999/xhtml"';
+		const markup = `<html ${names}><body>${fields}${script}</body></html>`;
+		const document = new XhtmlParser(markup, "", type === "html").getDocument() as Document;
+		restoreFields(document, markup);
+		const restored = Array.from(document.querySelectorAll("input"), ({ value, pattern }) => [value, pattern]);
+		expect(restored).toEqual([
+			["a".repeat(40), ""],
+			["", "[0-9]*"],
+		]);
+		expect(document.querySelector("script")?.textContent).toContain("<input>");
+	},
+);
 
 it("selectors have as much to search as there are elements around and before others", () => {
 	const counter = new ElementPairCounter();

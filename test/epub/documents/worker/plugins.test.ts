@@ -279,6 +279,24 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"valueLimit",
+			{ siblings: 0, ancestors: 0 },
+			`a{color:Revert-Layer;top:1px}b{background:-webkit-cross-fade(red,blue,50%)}c{position-try:flip-block}d{counter-reset:${"e ".repeat(99)}}f{counter-reset:e 1 g}`,
+			"a {top: 1px} f {counter-reset: e 1 g}",
+		],
+		[
+			"valueLimit",
+			{ siblings: 5_000_000, ancestors: 0 },
+			`a{order:1;top:1px}b{content:${"linear-gradient(red,blue)".repeat(99)}}@property --a{syntax:'*'}c{--b:${"1 ".repeat(400)}}d{--a:${"1 ".repeat(70)}}`,
+			`a {top: 1px} @property --a {syntax: '*'} c {--b: ${"1 ".repeat(400).trim()}}`,
+		],
+		[
+			"valueLimit",
+			{ siblings: 5e9, ancestors: 0 },
+			`html,:root{--a:${"1 ".repeat(99)}}a{--b:var(--a);all:unset}b{--c:1px;margin:var(--c)}c{margin:var(--a)}:root p{--d:${"1 ".repeat(99)}}`,
+			`html,:root {--a: ${"1 ".repeat(99).trim()}} b {--c: 1px;margin: var(--c)}`,
+		],
+		[
+			"valueLimit",
 			{ siblings: 5_000_000, ancestors: 0 },
 			":root{--a:ruby}a{display:var(--a)}b{display:Ruby-Text}c{display:block}",
 			":root {--a: ruby} c {display: block}",
@@ -286,8 +304,8 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"valueLimit",
 			{ siblings: 0, ancestors: 0 },
-			`a{offset-path:path('${"M0 0".repeat(999)}')}b{offset-path:path('M0 0')}@keyframes c{to{top:0}}@keyframes d{${"1%,2%{top:0}".repeat(200)}}`,
-			"b {offset-path: path('M0 0')} @keyframes c { to {top: 0} } @keyframes d { }",
+			`a{offset-path:path('${"M0 0".repeat(999)}')}b{offset-path:path('M0 0')}@keyframes c{to{top:0}}@keyframes d{${"1%,2%{top:0}".repeat(300)}}@keyframes e{to{all:unset}}`,
+			"b {offset-path: path('M0 0')} @keyframes c { to {top: 0} } @keyframes d { } @keyframes e { }",
 		],
 		[
 			"valueLimit",
@@ -435,6 +453,13 @@ describe("plugins that rewrite declarations and selectors", () => {
 		expect(after).toBe(
 			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important}",
 		);
+	});
+
+	it("let heights in percent stand in each other a few times", async () => {
+		const css = "a {height: 50%!important;width: 50%} b {c{max-height:50%}} d {height: 5px}";
+		const result = await run("valueLimit", { siblings: 0, ancestors: 0 }, css);
+		expect(result.css).toBe("a {height: 50% !important;width: 50%} b {c{max-height:50%}} d {height: 5px}");
+		expect(result.after).toContain(`${":is(a,*) ".repeat(9)}{height: auto !important;`);
 	});
 
 	it("leave out custom CSS that is no text", async () => {

@@ -25,14 +25,23 @@ const longestTrackList = 1000;
 const usualRepetition = 100;
 /**
  * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. WebKit counts all
- * siblings for each. A stylesheet's own functions can call each other a billion times. Names are searched from their
- * starts only: a long row of hyphens would take minutes.
+ * siblings for each, and applies all rules anew for each layer that `revert-layer` goes back by. A stylesheet's own
+ * functions can call each other a billion times, and pictures that fade into each other are drawn as often. Names are
+ * searched from their starts only: a long row of hyphens would take minutes.
  */
-const endlessOrEscape = /anchor|sibling-|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
+const endlessOrEscape =
+	/anchor|sibling-|revert-layer|cross-fade|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
 /** All others repeat a sign as often as the number says. WebKit does so a hundred million times. */
 const steadyCounter = /^(?:alphabetic|cyclic|numeric|fixed(?:\s+[-+]?\d+)?)$/i;
 const mostRepetitions = 1000;
 const longestRepeated = 5;
+/** Each sets all properties that there are. */
+const partsOfAll = 1000;
+/** Custom properties of a registered type are read as such. */
+const costOfRegistered = 10;
+const longValue = 1000;
+/** Hold for one element. */
+const rootSelector = /^(?:(?:html|body|:root)(?![-\w])[^\s>+~,]*(?:\s*,\s*|$))+$/i;
 /** In characters. Browsers measure the path of a movement for each element anew. */
 const longestMotion = 2000;
 
@@ -40,6 +49,7 @@ const longestMotion = 2000;
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
+	const names = new ValueMeter(styles, ({ kind }) => (kind === "ident" ? 1 : 0));
 	const lines = new ValueMeter(styles, countLines);
 	const endless = new ValueMeter(styles, (component) => (isEndless(component) ? 1 : 0));
 	const rubies = new ValueMeter(styles, (component) => (isRuby(component) ? 1 : 0));
@@ -50,14 +60,30 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 	);
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
 
-	const customNames = new Set<string>();
-	const admitsCustom = (declaration: string) => {
-		customNames.add(declaration.split(":", 1)[0] ?? "");
-		return customNames.size <= chapterLimits.customProperties;
+	const parts = new ValueMeter(styles, () => 1);
+	const mostParts = chapterLimits.partsOfValues / Math.sqrt(2 * siblings);
+	const registeredNames = new Set<string>();
+	const customSizes = new Map<string, number>();
+	let customSize = 0;
+	const admitsCustom = (declaration: string, size: number) => {
+		const name = declaration.split(":", 1)[0] ?? "";
+		const known = customSizes.get(name) ?? 0;
+		const added = Math.max(size * (registeredNames.has(name) ? costOfRegistered : 1) - known, 0);
+		if (customSize + added > mostParts) {
+			return false;
+		}
+		customSize += added;
+		customSizes.set(name, known + added);
+		return customSizes.size <= chapterLimits.customProperties;
 	};
 
-	const isLight = ({ name, value }: CssDeclaration) => {
+	const isLight = ({ name, value }: CssDeclaration, isForRoot: boolean) => {
 		if (endlessOrEscape.test(value) && endless.measure(value) > 0) {
+			return false;
+		}
+		const mayBeLong = isCustom(name) || value.length > longValue || substitution.test(value);
+		const size = isForRoot ? 0 : name === "all" ? partsOfAll : mayBeLong ? parts.measure(value) : 0;
+		if (size > mostParts) {
 			return false;
 		}
 		switch (name) {
@@ -74,10 +100,15 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "-webkit-animation":
 			case "-webkit-animation-name":
 				return list.measure(value) <= chapterLimits.commasInAnimations;
+			case "counter-increment":
+			case "counter-reset":
+			case "counter-set":
+				return names.measure(value) <= chapterLimits.countersOfElement;
 			case "anchor-name":
-			// Browsers lay out each element again for each place that it could take.
+			// Browsers lay an element out anew in each place that it may take.
 			case "position-try":
 			case "position-try-fallbacks":
+			case "position-try-options":
 			// Each row of columns takes a layout of all that follows.
 			case "column-height":
 			case "column-wrap":
@@ -95,7 +126,11 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 				return /^\s*(?:hidden|visible)\b/i.test(value);
 			case "offset":
 			case "offset-path":
-				return text.measure(value) <= longestMotion;
+				return text.measure(value) <= (isSmallDocument ? longestMotion : 0);
+			case "order":
+			case "-webkit-order":
+				// WebKit goes through all siblings for each number.
+				return isSmallDocument;
 			case "display":
 				// The elements for readings have it by themselves, and have a limit of their own.
 				return isSmallDocument || rubies.measure(value) === 0;
@@ -110,22 +145,26 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 						? lines.measure(value) <= chapterLimits.linesOfGrid
 						: !isLargeGrid(name, value);
 				}
-				return !isNested({ name, value }) && (!isCustom(name) || admitsCustom(name || value));
+				return !isNested({ name, value }) && (!isCustom(name) || admitsCustom(name || value, size));
 		}
 	};
-	const isEachLight = (declaration: CssDeclaration) => flatten([declaration]).every(isLight);
+	const isEachLight = (declaration: CssDeclaration, isForRoot: boolean) =>
+		flatten([declaration]).every((each) => isLight(each, isForRoot && each === declaration));
 
 	styles.forEachRule((rule) => {
-		if (rule.kind === "unknown" && !isEachLight({ name: "", value: rule.text, important: false })) {
+		if (rule.kind === "unknown" && !isEachLight({ name: "", value: rule.text, important: false }, false)) {
 			rule.text = "";
 		} else if (rule.kind === "descriptors" && rule.name === "counter-style") {
 			limitCounter(rule);
+		} else if (rule.kind === "descriptors" && rule.name === "property") {
+			registeredNames.add(rule.prelude);
 		} else if (rule.kind === "group" && countKeyframes(rule) > chapterLimits.keyframes) {
 			rule.rules = [];
 		}
 	});
 	styles.forEachBlock((block) => {
-		block.declarations = block.declarations.filter(isEachLight);
+		const isForRoot = "selector" in block && rootSelector.test(String(block.selector));
+		block.declarations = block.declarations.filter((declaration) => isEachLight(declaration, isForRoot));
 	});
 	limitNesting(styles);
 	limitFloatsInAttributes(styles);
@@ -193,14 +232,18 @@ function getTextSize(component: CssComponentValue): number {
 		case "ident":
 			return /^(?:open|close)-quote$/i.test(component.value) ? sizeOfLookUp : 0;
 		case "function-block":
-			return sizesOfFunctions.get(component.name) ?? 0;
+			return sizesOfFunctions.get(component.name) ?? (isPicture(component) ? sizeOfLookUp : 0);
+		case "url":
+			return sizeOfLookUp;
 		default:
 			return 0;
 	}
 }
 
 function isEndless(component: CssComponentValue): boolean {
-	return component.kind === "function-block" && /^(?:anchor|sibling-|--)/.test(component.name);
+	return component.kind === "function-block"
+		? /^(?:anchor|sibling-|--|(?:-webkit-)?cross-fade)/.test(component.name)
+		: component.kind === "ident" && /^revert-layer$/i.test(component.value);
 }
 
 function isRuby(component: CssComponentValue): boolean {
@@ -217,7 +260,12 @@ function isPicture(component: CssComponentValue): boolean {
 
 function countKeyframes({ rules }: CssGroupRule): number {
 	return rules.reduce(
-		(sum, rule) => sum + (rule.kind === "keyframe" ? rule.selector.split(",").length : 0),
+		(sum, rule) =>
+			rule.kind === "keyframe"
+				? sum +
+					rule.selector.split(",").length *
+						rule.declarations.reduce((size, { name }) => size + (name === "all" ? partsOfAll : 1), 0)
+				: sum,
 		0,
 	);
 }
