@@ -4,6 +4,7 @@ import { hasCostlyDeclarations } from "./hasCostlyDeclarations.ts";
 import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
 import { limitComments } from "./limitComments.ts";
 import { limitDepth } from "./limitDepth.ts";
+import { limitHtmlAttributes } from "./limitHtmlAttributes.ts";
 import { parseTagSoup } from "./parseTagSoup.ts";
 
 let platformParser: DOMParser | undefined;
@@ -32,8 +33,8 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 		);
 	}
 	platformParser ??= new DOMParser();
-	const markup = limitComments(text);
 	const isHtml = type === "text/html";
+	const markup = limitComments(isHtml ? limitHtmlAttributes(text) : text);
 	if (!isHtml && hasCostlyDeclarations(markup)) {
 		throw new CoreXmlError(
 			CoreXmlErrorType.DOM_PARSE_ERROR,

@@ -20,14 +20,14 @@ export const hiddenValue = "hidden";
 
 /** Elements whose content can come bit by bit. */
 const divisibleElements = new Set([
-	..."article aside blockquote body center div dl li main ol p pre section ul".split(" "),
+	..."article aside blockquote body center div dl li main object ol p pre section ul".split(" "),
 	..."a abbr b bdi bdo cite code em font i q s small span strong sub sup u".split(" "),
 ]);
 
 /** A browser lays out so much in half a second. */
 export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is. */
-const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea)$/;
+const wholeElements = /^(?:button|ruby|select|textarea)$/;
 const tableParts = /^t(?:able|body|foot|head)$/;
 
 /** What elements cost beside their text. */
