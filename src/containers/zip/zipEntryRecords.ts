@@ -12,6 +12,9 @@ export interface ZipEntryRecord {
 /** Such a path is its own URL path: nothing to encode, no "." or ".." to resolve, no slash in front. */
 const plainPath = /^(?!\.\.?(?:\/|$))[\w\-.~!*'()]+(?:\/(?!\.\.?(?:\/|$))[\w\-.~!*'()]*)*$/;
 
+/** Of folders. All links of a file repeat those around it, so that some thousand fill the memory. */
+const deepestPath = 100;
+
 /** The entries of an archive by their URLs, which are looked up without regard to case if need be. */
 export class ZipEntryRecords {
 	readonly #baseUrl: URL;
@@ -52,7 +55,7 @@ export class ZipEntryRecords {
 	}
 
 	find(url: URL): ZipEntryRecord | null {
-		if (!URLUtils.isSubpath(url, this.#baseUrl)) {
+		if (url.record.path.length > deepestPath || !URLUtils.isSubpath(url, this.#baseUrl)) {
 			return null;
 		}
 		const path = url.pathname;

@@ -4,6 +4,7 @@ import { hasCostlyDeclarations } from "./hasCostlyDeclarations.ts";
 import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
 import { limitComments } from "./limitComments.ts";
 import { limitDepth } from "./limitDepth.ts";
+import { limitHtmlAttributes } from "./limitHtmlAttributes.ts";
 import { parkFields } from "./parkFields.ts";
 import { parseTagSoup } from "./parseTagSoup.ts";
 
@@ -33,8 +34,8 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 		);
 	}
 	platformParser ??= new DOMParser();
-	const markup = parkFields(limitComments(text));
 	const isHtml = type === "text/html";
+	const markup = parkFields(limitComments(isHtml ? limitHtmlAttributes(text) : text));
 	if (!isHtml && hasCostlyDeclarations(markup)) {
 		throw new CoreXmlError(
 			CoreXmlErrorType.DOM_PARSE_ERROR,

@@ -1,4 +1,5 @@
 import { binarySearch } from "../../core/collections/binarySearch.ts";
+import { finishWork, type StepwiseWork } from "../support/BackgroundWork.ts";
 
 /**
  * Signs that nobody sees, and letters that can be written in several ways: with accents of their own, as ligatures, in
@@ -19,7 +20,7 @@ export class FoldedText {
 	readonly #exchanges = new Set<number>();
 	#sourceLength = 0;
 
-	append(source: string): void {
+	*append(source: string): StepwiseWork<void> {
 		let copied = 0;
 		for (const { 0: run, index } of isFolded(source) ? [] : source.matchAll(foldedSigns)) {
 			const folded = run.replace(/\p{DI}+/gu, "").normalize("NFKC");
@@ -28,6 +29,7 @@ export class FoldedText {
 				this.exchange(run.length, folded);
 				copied = index + run.length;
 			}
+			yield;
 		}
 		this.appendPlain(copied === 0 ? source : source.slice(copied));
 	}
@@ -82,6 +84,6 @@ function isFolded(source: string): boolean {
 
 export function foldText(text: string): string {
 	const folded = new FoldedText();
-	folded.append(text);
+	finishWork(folded.append(text));
 	return folded.text;
 }

@@ -1,5 +1,6 @@
 import { binarySearch } from "../../core/collections/binarySearch.ts";
 import type { IContentBlock, TextPoint, TextStretch } from "../contracts/content.ts";
+import type { StepwiseWork } from "../support/BackgroundWork.ts";
 import { FoldedText } from "./FoldedText.ts";
 
 /** Between texts that don't go on from one another. */
@@ -31,14 +32,14 @@ export class RunningText {
 	#needsGap = false;
 
 	/** Appends the text of a block but for what is left out, which must be in order. */
-	append(block: IContentBlock, text: string, leftOut: readonly TextStretch[]): void {
+	*append(block: IContentBlock, text: string, leftOut: readonly TextStretch[]): StepwiseWork<void> {
 		this.#blockCount++;
 		let offset = 0;
 		for (const { start, end } of leftOut) {
-			this.#appendPiece(block, offset, text.slice(offset, start));
+			yield* this.#appendPiece(block, offset, text.slice(offset, start));
 			offset = Math.max(offset, end);
 		}
-		this.#appendPiece(block, offset, offset === 0 ? text : text.slice(offset));
+		yield* this.#appendPiece(block, offset, offset === 0 ? text : text.slice(offset));
 	}
 
 	appendGap(): void {
@@ -96,7 +97,7 @@ export class RunningText {
 		return Array.from(new Set(pieces.map(({ block }) => block)));
 	}
 
-	#appendPiece(block: IContentBlock, offset: number, text: string): void {
+	*#appendPiece(block: IContentBlock, offset: number, text: string): StepwiseWork<void> {
 		if (text) {
 			const blockIndex = this.#blockCount;
 			this.#pieces.push({
@@ -107,8 +108,8 @@ export class RunningText {
 				end: this.text.length + text.length,
 			});
 			this.text += text;
-			this.folded.append(text);
 			this.#needsGap = true;
+			yield* this.folded.append(text);
 		}
 	}
 

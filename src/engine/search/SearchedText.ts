@@ -36,14 +36,14 @@ export class SearchedText {
 			const block = walker.next();
 			if (block.getBlockClass() === ContentBlockClass.TEXT) {
 				const described = layout.describe(block);
-				searched.#appendShown(block, described);
+				yield* searched.#appendShown(block, described);
 				hasReadings ||= described.asides.some(({ kind }) => kind === "READING");
 				blocks.push(block);
 				yield;
 			}
 		}
 		for (const block of hasReadings ? blocks : []) {
-			searched.#appendSpoken(block, layout.describe(block));
+			yield* searched.#appendSpoken(block, layout.describe(block));
 			yield;
 		}
 		return searched;
@@ -81,12 +81,12 @@ export class SearchedText {
 		}
 	}
 
-	#appendShown(block: IContentBlock, { asides, isContinuation }: BlockTextLayout): void {
+	*#appendShown(block: IContentBlock, { asides, isContinuation }: BlockTextLayout): StepwiseWork<void> {
 		const text = block.getTextContent();
 		if (!isContinuation) {
 			this.shown.appendGap();
 		}
-		this.shown.append(block, text, asides);
+		yield* this.shown.append(block, text, asides);
 		const last = asides[asides.length - 1];
 		if (last?.kind === "HYPHEN" && text.charAt(last.start) !== "\u00ad") {
 			this.shown.appendLineHyphen();
@@ -94,16 +94,16 @@ export class SearchedText {
 		}
 	}
 
-	#appendSpoken(
+	*#appendSpoken(
 		block: IContentBlock,
 		{ asides, isContinuation, wordsWithReadings = [] }: BlockTextLayout,
-	): void {
+	): StepwiseWork<void> {
 		if (!isContinuation) {
 			this.#spoken.appendGap();
 		}
 		const others = asides.filter(({ kind }) => kind !== "READING");
 		const leftOut = [...others, ...wordsWithReadings].sort((a, b) => a.start - b.start);
-		this.#spoken.append(block, block.getTextContent(), leftOut);
+		yield* this.#spoken.append(block, block.getTextContent(), leftOut);
 	}
 }
 

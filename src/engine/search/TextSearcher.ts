@@ -34,6 +34,8 @@ export class TextSearcher implements IReaderDocumentSearcher {
 		try {
 			const engine = readerDocument.getReaderPublication().getReadingSystemEngine();
 			const work = new BackgroundWork(engine, busyConditions);
+			// Documents that are missing take no time, but there may be ten thousands.
+			await work.rest();
 			const tree = await readerDocument.fetchContentBlockTree();
 			const searched = await work.run(SearchedText.read(tree, await tree.fetchTextLayout()));
 			const pattern = searched.hasLineHyphens()

@@ -61,8 +61,11 @@ describe("opening a container", () => {
 		const { container } = await createBook({
 			manifest: manifest.join(""),
 			files: {
-				"META-INF/container.xml": writeContainer("endless.opf", "OEBPS/content.opf"),
+				"META-INF/container.xml": writeContainer("endless.opf", "wide.opf", "OEBPS/content.opf"),
 				"endless.opf": writePackage({ manifest: "<item/>".repeat(310_000) }),
+				"wide.opf": writePackage({
+					manifest: `<item ${Array.from({ length: 2000 }, (_, i) => `a${i}=">" `).join("")}/>`,
+				}),
 			},
 		});
 		const publications = container.getPublications();

@@ -35,3 +35,8 @@ it("finds names that the archive spells with accents of their own, or with backs
 	expect(createFind(["OPS\\├⌐.xhtml"])("OPS/é.xhtml")).toBe("OPS\\├⌐.xhtml");
 	expect(createFind(["OPS\\a.xhtml", "OPS/b.xhtml"])("OPS/a.xhtml")).toBeUndefined();
 });
+
+it("finds nothing in thousands of folders, which all links in it would repeat", () => {
+	const [usual, endless] = ["a/".repeat(50), "a/".repeat(5000)];
+	expect([usual, endless].map(createFind([usual, endless]))).toEqual([usual, undefined]);
+});

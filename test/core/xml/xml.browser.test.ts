@@ -72,6 +72,7 @@ describe("DomParser", () => {
 		);
 		const anchors = '<p><a id="a"/>a</p>'.repeat(6000);
 		expect(parse(anchors).textContent).toBe("a".repeat(6000));
+		expect(parse(`<p>a</p><p ${"b ".repeat(600_000)}>b`).textContent).toBe("a");
 		// End tags in attributes end nothing.
 		for (const start of ["", "<template>"]) {
 			const endless = Array.from(

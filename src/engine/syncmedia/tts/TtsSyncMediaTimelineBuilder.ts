@@ -71,6 +71,8 @@ async function appendSegments(
 	segments: TtsSyncMediaSegment[],
 	work: BackgroundWork,
 ): Promise<void> {
+	// As when searching, missing documents take no time.
+	await work.rest();
 	const tree = await readerDocument.fetchContentBlockTree();
 	const layout = await tree.fetchTextLayout();
 	const indexInSpine = readerDocument.getIndexInSpine();

@@ -9,7 +9,7 @@ import { chapterLimits } from "./chapterLimits.ts";
 import { restoreTexts } from "./restoreTexts.ts";
 
 /** Shorter texts hold too few elements, and needn't be searched. */
-const shortText = 50_000;
+const shortText = 10_000;
 const parked = "data-lumestra-dir";
 /** Also with escaped letters. */
 const automatic = /\sdir\s*=\s*["']?(?:\s*auto\b|[^"'<>]*&)|<(?:[\w.-]+:)?bdi\b/i;

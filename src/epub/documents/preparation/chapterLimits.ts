@@ -126,10 +126,14 @@ export const chapterLimits = {
 	emptyInARow: 1000,
 	/** Of audio, and as many of video: a millisecond each. */
 	players: 500,
+	/** In the text. They load with the chapter, so browsers lay all of them out at once. */
+	pictures: 20_000,
 	/** Of pictures and players, and their captions. WebKit looks at all that belong together whenever one is added. */
 	sources: 5000,
 	/** Of each kind that forms can have, and as many options. WebKit puts them in order one by one. */
 	fields: 5000,
+	/** Of tags in the same group of fields, text field or title, for all together. Each takes up to 40 nanoseconds. */
+	pairsInGroups: 10_000_000,
 	/** Each brings a tree of its own, and browsers look for others of its name. */
 	details: 2000,
 	/** WebKit looks at all that name a colour for the window whenever one is added. */

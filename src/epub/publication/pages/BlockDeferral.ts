@@ -17,7 +17,7 @@ export const hiddenValue = "hidden";
 
 /** Elements whose content can come bit by bit. */
 const divisibleElements = new Set([
-	..."article aside blockquote body center div dl li main ol p pre section ul".split(" "),
+	..."article aside blockquote body center div dl li main object ol p pre section ul".split(" "),
 	..."a abbr b bdi bdo cite code em font i q s small span strong sub sup u".split(" "),
 ]);
 
@@ -26,7 +26,7 @@ const longestIndivisible = 150_000;
 /** Dictionaries and timetables may need their columns. */
 const longestTable = 300_000;
 /** What stands in a page as one thing, however long it is. */
-const wholeElements = /^(?:button|map|object|picture|ruby|select|textarea)$/;
+const wholeElements = /^(?:button|ruby|select|textarea)$/;
 const tableParts = /^t(?:able|body|foot|head)$/;
 
 interface DeferredElement {

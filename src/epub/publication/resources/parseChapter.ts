@@ -34,10 +34,11 @@ export async function parseChapter(
 	const markup = limitMarkup(text, packedSize);
 	// XML that ends early is none, and to try it would take as long again.
 	const isCut = markup !== text;
-	const shown = limitShapesInText(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup));
+	const isHtml = isCut || isHtmlMediaType(contentDocument.getMediaType());
+	const shown = limitShapesInText(limitCostlyTags(isCut ? repairSelfClosingTags(markup) : markup, isHtml));
 	const limited = limitStyleAttributes(limitFormulaMarkup(shown));
 	const parked = parkDirections(limited);
-	const parser = new XhtmlParser(parked, pathname, isCut || isHtmlMediaType(contentDocument.getMediaType()));
+	const parser = new XhtmlParser(parked, pathname, isHtml);
 	const document = parser.getDocument();
 	if (!document) {
 		const error = parser.getParserError();

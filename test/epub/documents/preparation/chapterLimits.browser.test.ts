@@ -510,6 +510,20 @@ it("elements have no styles that a browser would read for seconds, and keep all 
 	expect(limitStyleAttributes(hostile + honest).endsWith(honest)).toBe(true);
 });
 
+it("a chapter has groups of fields and the like, but no endless ones", () => {
+	const text = "<i>a</i>".repeat(3000);
+	const questions = `<fieldset><legend/>${"<label><input/></label>".repeat(20)}</fieldset>`.repeat(99);
+	const honest = `<title/>${text}${questions}<textarea/>${text}`;
+	expect(limitCostlyTags(honest)).toBe(honest);
+	for (const [markup, isHtml] of [
+		[`<option>${text}</option>`],
+		[`<fieldset><!--</fieldset>--><i title="</fieldset>"></i>${text}</fieldset>`],
+		[`<title/>${text}`, true],
+	] as const) {
+		expect(limitCostlyTags(markup, isHtml)).toMatch(/^<span/);
+	}
+});
+
 it("drawings in the text have their shapes, up to more than any chapter has", () => {
 	const draw = (count: number) => `<s:svg>${'<s:g a="b"><path/></s:g>'.repeat(count)}</s:svg><p>a</p>`;
 	expect(limitShapesInText(draw(35_000))).toBe(draw(35_000));

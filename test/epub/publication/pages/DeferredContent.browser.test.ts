@@ -78,6 +78,7 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 		p[data-counts]::before { content: counter(line) open-quote } p:nth-of-type(7n)::after { content: close-quote }</style>
 		${`<div data-counts="">${paragraphs(25).replace(/<p>/g, '<p data-counts="">')}</div>`.repeat(3)}`,
 	],
+	["objects that show their text", `<object>${paragraphs(6)}</object>`.repeat(10)],
 	["pictures", paragraphs(60).replace(/(\d*[07]) /g, `$1 ${picture}`)],
 	[
 		"a column as wide as its widest line",
@@ -126,6 +127,7 @@ it.each([
 	["table", `<table>${`<tr>${"<td>a</td>".repeat(40)}</tr>`.repeat(800)}</table>`],
 	["row", `<table><tr><td>${"<p>a</p>".repeat(32_000)}</td></tr></table>`],
 	["narrow column", `<div style="width: 100px">${"<p>a</p>".repeat(32_000)}</div>`],
+	["object", `<object>${"<p>a</p>".repeat(32_000)}</object>`],
 	["grid", `<div style="display: grid">${"<p>a</p>".repeat(32_000)}</div>`],
 	["line around paragraphs", `${"<i>".repeat(100)}${"a<p>b</p>".repeat(3000)}${"</i>".repeat(100)}`],
 ])("lays out a %s bit by bit when it is too long for anything else", async (_, body) => {
