@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type {
+	ElementPairs,
 	StylesheetPluginName,
 	StylesheetPluginOptions,
 } from "../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
@@ -42,6 +43,14 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 			selectors.map((text) => (text.includes("unused") ? 0 : text.length)),
 	} as unknown as DocumentResources;
 }
+
+const createPairs = (pairs: Partial<ElementPairs> = {}): ElementPairs => ({
+	siblings: 0,
+	ancestors: 0,
+	depth: 1,
+	elements: 0,
+	...pairs,
+});
 
 async function run<Name extends StylesheetPluginName>(
 	name: Name,
@@ -188,19 +197,19 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"selectorLimit",
-			{ siblings: 3_600_000, ancestors: 72_000 },
+			createPairs({ siblings: 3_600_000, ancestors: 72_000 }),
 			"a~b{c:d}a:has(b){c:d}a~c{c:d}[a~=b] c{c:d}a > b{&{c:d}&{&{&{&{c:d}}}}}",
 			"a~b {c: d} a:has(b) {c: d} [a~=b] c {c: d} a > b {&{c:d}}",
 		],
 		[
 			"selectorLimit",
-			{ siblings: 30_000_000, ancestors: 0 },
+			createPairs({ siblings: 30_000_000 }),
 			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}a:has(b){c:d}.a\\:b-1\\/2{c:d}",
 			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d} a:has(b) {c: d} .a\\:b-1\\/2 {c: d}",
 		],
 		[
 			"selectorLimit",
-			{ siblings: 100_000_000, ancestors: 0 },
+			createPairs({ siblings: 100_000_000 }),
 			"a:nth-last-child(2){c:d}a:nth-last-of-type(2){c:d}a:nth-child(2){c:d}a:nth-of-type(1){c:d}",
 			"a:nth-last-child(2) {c: d} a:nth-child(2) {c: d}",
 		],
@@ -224,76 +233,94 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"selectorLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs({ elements: 2500 }),
 			Array.from({ length: 600 }, (_, index) => `p:not(.a${index}){}.a${index} q{}`).join("") +
 				"p{c:d}p q{c:d}",
 			"p q {c: d}",
 		],
 		[
+			"selectorLimit",
+			createPairs({ ancestors: 10_000, depth: 100 }),
+			`a:is(:is(:is(b *) *) *){c:d}a *{& *{& *{c:d}}}[a*=${"b".repeat(300)}]{c:d}a:is(b *) *{& b{c:d}}`,
+			"a:is(b *) * {& b{c:d}}",
+		],
+		[
+			"selectorLimit",
+			createPairs({ elements: 20_000 }),
+			`:root{--a:${"b ".repeat(300)}}a{--b:rgb(var(--a))}a{c:${"d,".repeat(300)}}i::highlight(a){c:d}a,i{c:d}`,
+			`:root {--a: ${"b ".repeat(300).trim()}} a,i {c: d}`,
+		],
+		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`a{content:counter(a) '. '}a{content:${picture}}b{c\\6fntent:${counters}}c{&:before{content:${counters}}}`,
 			`a {content: counter(a) '. '} a {content: ${picture}}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`:root{--a:var(--b) var(--b);--b:${counters.slice(200)};--c:'x'}a{content:var(--a)}b{content:var(--c)}`,
 			`:root {--a: var(--b) var(--b);--b: ${counters.slice(200)};--c: 'x'} b {content: var(--c)}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 5_000_000, ancestors: 0 },
+			createPairs({ siblings: 5_000_000 }),
 			"a{grid-auto-flow:dense}b{grid-template-columns:repeat(500,1px)}c{grid-template-columns:100px 1fr}",
 			"c {grid-template-columns: 100px 1fr}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			":root{--a:9999}a{grid-area:9/9999}b{grid:repeat(var(--a),1px)/1px}c{grid-template-rows:repeat(100,1fr)}",
 			":root {--a: 9999} c {grid-template-rows: repeat(100,1fr)}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			"a{\\61nchor-name:--a;top:1px}b{top:calc(\\61nchor(top) + 1px);left:anchor(--a right);color:red;view-timeline:--t}",
 			"a {top: 1px} b {color: red}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			"@counter-style a{system:numeric;symbols:'0' '1';pad:99 '0'}@counter-style b{system:symbolic;symbols:'*' 'dagger'}@counter-style c{symbols:'*'}",
 			"@counter-style a {system: numeric;symbols: '0' '1'} @counter-style b {system: symbolic;range: 1 1000} @counter-style c {symbols: '*';range: 1 1000}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`:root{--a:'${"-".repeat(99)}'}a{hyphenate-character:var(--a)}b{margin:--\\66(1px);hyphenate-character:'='}c{content:--f()}i{top:--f\0()}s{content-visibility:auto}`,
 			`:root {--a: '${"-".repeat(99)}'} b {hyphenate-character: '='}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 5_000_000, ancestors: 0 },
+			createPairs({ siblings: 5_000_000 }),
 			":root{--a:ruby}a{display:var(--a)}b{display:Ruby-Text}c{display:block}",
 			":root {--a: ruby} c {display: block}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`a{offset-path:path('${"M0 0".repeat(999)}')}b{offset-path:path('M0 0')}@keyframes c{to{top:0}}@keyframes d{${"1%,2%{top:0}".repeat(200)}}`,
 			"b {offset-path: path('M0 0')} @keyframes c { to {top: 0} } @keyframes d { }",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			":root{--a:Linear-Gradient(red,blue)}a{shape-outside:var(--a);float:left}b{shape-outside:url(a.png) circle()}",
 			":root {--a: Linear-Gradient(red,blue)} a {float: left} b {shape-outside: url(a.png) circle()}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			":root{--a:url(a.png);--b:image-set('a.png' 1x)}a{shape-outside:var(--a)}b{shape-outside:var(--b)}c{shape-outside:image-set(url(a.png) 1x)}",
 			":root {--a: url(a.png);--b: image-set('a.png' 1x)} c {shape-outside: image-set(url(a.png) 1x)}",
+		],
+		[
+			"valueLimit",
+			createPairs({ elements: 5000 }),
+			"a{--a:attr(a type(*));content:attr(a);will-change:top;transform-style:preserve-3d;position-try:--b}",
+			"a {content: attr(a)}",
 		],
 		[
 			"unsupportedReflowDeclarationRemover",
@@ -390,7 +417,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 
 	it("read a long row of hyphens in a moment", async () => {
 		const css = `a {--b: ${"-".repeat(300_000)}}`;
-		expect((await run("valueLimit", { siblings: 0, ancestors: 0 }, css)).css === css).toBe(true);
+		expect((await run("valueLimit", createPairs(), css)).css === css).toBe(true);
 	});
 
 	it("also rewrite style attributes", async () => {
@@ -401,7 +428,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 	});
 
 	it("let columns stand in columns once", async () => {
-		const pairs = { siblings: 0, ancestors: 0 };
+		const pairs = createPairs();
 		const css = "a{columns:2!important;b{col\\75mns:2}}c:hover{-webkit-column-count:2}";
 		const result = await run("valueLimit", pairs, css, { attribute: "column-width:9px!important" });
 		expect(result).toMatchObject({
@@ -413,7 +440,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 
 	it("let reflections and sticky elements stand in others of their kind once", async () => {
 		const css = "a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}";
-		const { after } = await run("valueLimit", { siblings: 0, ancestors: 0 }, css);
+		const { after } = await run("valueLimit", createPairs(), css);
 		expect(after).toBe(
 			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important}",
 		);

@@ -22,19 +22,21 @@ const longestTrackList = 1000;
 const usualRepetition = 100;
 /**
  * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. WebKit counts all
- * siblings for each. A stylesheet's own functions can call each other a billion times. Names are searched from their
- * starts only: a long row of hyphens would take minutes.
+ * siblings for each. A stylesheet's own functions can call each other a billion times, as can attributes whose text is read
+ * as values. Names are searched from their starts only: a long row of hyphens would take minutes.
  */
-const endlessOrEscape = /anchor|sibling-|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
+const endlessOrEscape = /anchor|sibling-|attr\([^)]*\(|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
 /** All others repeat a sign as often as the number says. WebKit does so a hundred million times. */
 const steadyCounter = /^(?:alphabetic|cyclic|numeric|fixed(?:\s+[-+]?\d+)?)$/i;
 const mostRepetitions = 1000;
 const longestRepeated = 5;
 /** In characters. Browsers measure the path of a movement for each element anew. */
 const longestMotion = 2000;
+/** That can stand in a space of their own. Browsers draw each apart from the others, and sort them. */
+const mostInSpace = 1000;
 
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
-export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
+export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, elements }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const lines = new ValueMeter(styles, countLines);
@@ -68,6 +70,12 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "-webkit-animation-name":
 				return list.measure(value) <= chapterLimits.commasInAnimations;
 			case "anchor-name":
+			// Each is tried for each element.
+			case "position-try":
+			case "position-try-fallbacks":
+			case "position-try-options":
+			// Only a hint, for which each element becomes a picture of its own.
+			case "will-change":
 			// WebKit compares all elements that name one.
 			case "scroll-timeline":
 			case "scroll-timeline-name":
@@ -77,6 +85,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "content-visibility":
 				// Else browsers lay out what lies far when it comes near, and begin anew with all that is around it.
 				return /^\s*(?:hidden|visible)\b/i.test(value);
+			case "transform-style":
+			case "-webkit-transform-style":
+				return elements <= mostInSpace;
 			case "offset":
 			case "offset-path":
 				return text.measure(value) <= longestMotion;
@@ -156,7 +167,11 @@ function getTextSize(component: CssComponentValue): number {
 }
 
 function isEndless(component: CssComponentValue): boolean {
-	return component.kind === "function-block" && /^(?:anchor|sibling-|--)/.test(component.name);
+	return (
+		component.kind === "function-block" &&
+		(/^(?:anchor|sibling-|--)/.test(component.name) ||
+			(component.name === "attr" && component.values.some(({ kind }) => kind === "function-block")))
+	);
 }
 
 function isRuby(component: CssComponentValue): boolean {
