@@ -1,4 +1,4 @@
-import { childElementCountOf } from "../../../core/dom/documentMembers.ts";
+import { childElementCountOf, getAttribute } from "../../../core/dom/documentMembers.ts";
 import type { ElementPairs } from "../stylesheets/stylesheetPluginTypes.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
@@ -8,17 +8,28 @@ import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
  */
 const usualDepth = 20;
 const usualShare = 0.1;
+const usualClasses = 6;
+/** Longer chapters are laid out piece by piece. */
+const mostAtOnce = 20_000;
 
 /** Finds out how much selectors have to search that ask for other elements before or around one. */
 export class ElementPairCounter implements IDocumentProcessor {
 	#siblings = 0;
 	#ancestors = 0;
+	#mostAncestors = 1;
+	#elements = 0;
+	#unusualClasses = 0;
 	#depth = 0;
 
 	enterElement(element: Element): void {
 		const count = childElementCountOf(element);
+		const ancestors = Math.max(this.#depth - usualDepth, 0) + this.#depth * usualShare;
 		this.#siblings += (count * count) / 2;
-		this.#ancestors += Math.max(this.#depth - usualDepth, 0) + this.#depth * usualShare;
+		this.#ancestors += ancestors;
+		this.#mostAncestors = Math.max(this.#mostAncestors, ancestors);
+		const classes = getAttribute(element, "class")?.split(/\s+/).length ?? 0;
+		this.#unusualClasses += Math.max(classes - usualClasses, 0);
+		this.#elements++;
 		this.#depth++;
 	}
 
@@ -27,6 +38,11 @@ export class ElementPairCounter implements IDocumentProcessor {
 	}
 
 	getPairs(): ElementPairs {
-		return { siblings: this.#siblings, ancestors: this.#ancestors };
+		return {
+			siblings: this.#siblings,
+			ancestors: this.#ancestors,
+			depth: this.#mostAncestors,
+			elements: Math.min(this.#elements, mostAtOnce) + this.#unusualClasses,
+		};
 	}
 }

@@ -69,8 +69,10 @@ export const chapterLimits = {
 	 * nanoseconds each.
 	 */
 	comparedElements: 40_000_000,
-	/** That differ only in attributes and pseudo-classes: `p:first-child` and `p:not(.a)`. */
-	selectorsForOneKind: 500,
+	/** To all elements of a chapter, by the selectors that end in the same name. Each takes twenty nanoseconds. */
+	appliedDeclarations: 25_000_000,
+	/** Browsers look for each among all others. */
+	layers: 5000,
 	/** Of rules inside a rule. Each level can repeat the selectors around it, so they multiply. */
 	depthOfRules: 3,
 	/** Pairs of them, in a chapter with grids of a hundred columns, or whose gaps are filled. */

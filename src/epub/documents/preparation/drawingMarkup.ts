@@ -10,6 +10,10 @@ const reference = /<(?:[\w-]+:)?use\b|url\(/gi;
 const picture = /data:image\/(?!svg)[^"')]+/gi;
 const shapeLength = 10;
 const harmlessCount = 10_000;
+/** In characters. More elements than it has cost something with any stylesheet, fewer with some. */
+const harmlessLength = 50_000;
+const stylesheet = /[<:]style\b/i;
+const costlyStyle = /~|:has|highlight|var\(/i;
 /** Entities can stand for more than there is to see, and escapes hide it. */
 const needsReading =
 	/<!ENTITY|&#|\\|<\?xml-|<(?:[\w-]+:)?(?:fe[A-Z]|textPath|(?:text|tspan)\b[^>]*>[^<]{1000})|dasharray|shadow|blur|path\(|import|stylesheet|svg\+xml/i;
@@ -24,6 +28,7 @@ export function isHarmlessDrawing(markup: string): boolean {
 	return (
 		mostShapes <= harmlessCount &&
 		!needsReading.test(markup) &&
+		!((markup.length > harmlessLength || costlyStyle.test(markup)) && stylesheet.test(markup)) &&
 		!foreignCharacter.test(markup) &&
 		!hasCostlyDeclarations(markup) &&
 		!markup.match(picture)?.some(holdsHugePicture)

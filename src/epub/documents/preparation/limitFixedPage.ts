@@ -1,11 +1,16 @@
 import {
 	bodyOf,
+	createHtmlElement,
 	findAllInDocument,
+	firstChildOf,
+	headOf,
+	insertNode,
 	isElement,
 	isHtmlElement,
 	localNameOf,
 	parentOf,
 	removeNode,
+	rootOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
@@ -17,20 +22,31 @@ import { chapterLimits } from "./chapterLimits.ts";
  */
 const costlyElements = `${Array(30).fill("*").join(" ")}, ruby`;
 const costOfSuch = 20;
+const crowd = 5000;
+/**
+ * Chromium keeps the styles that it worked out, and searches all of them for each element whose parent looks like no other.
+ * It keeps none that hold the text of an attribute.
+ */
+const ownStyles = ":where(*),::before,::after{--lumestra-own:attr(class)}";
 
 /** Nothing cuts such a page into smaller ones, so a browser lays it out in one go. Drawings have limits of their own. */
 export function limitFixedPage(document: Document): void {
 	const costly = new Set(findAllInDocument(document, costlyElements));
 	let room: number = chapterLimits.elementsOnFixedPage;
-	const surplus = findAllInDocument(document, "*")
-		.filter(isHtmlElement)
-		.filter((element) => {
-			room -= costly.has(element) ? costOfSuch : 1;
-			return room < 0;
-		});
+	const elements = findAllInDocument(document, "*").filter(isHtmlElement);
+	const surplus = elements.filter((element) => {
+		room -= costly.has(element) ? costOfSuch : 1;
+		return room < 0;
+	});
 	if (surplus.length > 0) {
 		Logger.logWarning("A fixed page has too many elements: it ends before them");
 		surplus.forEach(removeNode);
+	}
+	const head = headOf(document) ?? rootOf(document);
+	if (head && elements.length > crowd) {
+		const style = createHtmlElement(document, "style");
+		style.textContent = ownStyles;
+		insertNode(head, style, firstChildOf(head));
 	}
 	const body = bodyOf(document);
 	if (body) {

@@ -1,8 +1,10 @@
 import {
+	childElementsOf,
 	findAllInDocument,
 	getAttribute,
 	hasAttribute,
 	removeAttribute,
+	rootOf,
 	setAttribute,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
@@ -11,8 +13,10 @@ import type { CssDeclarationBlock } from "../worker/cssRules.ts";
 import { DocumentStyles } from "../worker/DocumentStyles.ts";
 import { parseDeclarationList, parseStylesheet } from "../worker/parseCss.ts";
 import { removeCostlyPaint } from "../worker/plugins/paintLimit.ts";
+import { limitSelectors } from "../worker/plugins/selectorLimit.ts";
 import { writeDeclarations, writeRules } from "../worker/writeCss.ts";
 import { mayHoldData } from "./drawingMarkup.ts";
+import { ElementPairCounter } from "./ElementPairCounter.ts";
 
 const properties = ["filter", "stroke-dasharray"];
 const referringProperties = [
@@ -54,6 +58,10 @@ export function limitPaint(document: Document, painted: PaintedContent, isFile: 
 		sheet.rules = sheet.rules.filter((rule) => rule.kind !== "statement" || !mayHoldData(rule.prelude));
 	}
 	removeCostlyPaint(new DocumentStyles("", sheets, [...attributes, ...inline]), painted);
+	const root = rootOf(document);
+	if (root && sheets.length > 0) {
+		limitSelectors(new DocumentStyles("", sheets, inline), countPairs(root).getPairs());
+	}
 
 	const changedAttributes = attributes.filter(
 		({ declarations }, index) => declarations[0]?.value !== formerValues[index],
@@ -74,6 +82,15 @@ export function limitPaint(document: Document, painted: PaintedContent, isFile: 
 		element.textContent = writeRules(rules);
 	}
 	return changedAttributes.length + lostStyles.length + lostRules.length > 0;
+}
+
+function countPairs(element: Element, counter = new ElementPairCounter()): ElementPairCounter {
+	counter.enterElement(element);
+	for (const child of childElementsOf(element)) {
+		countPairs(child, counter);
+	}
+	counter.leaveElement();
+	return counter;
 }
 
 interface PaintAttribute extends CssDeclarationBlock {

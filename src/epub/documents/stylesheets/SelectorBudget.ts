@@ -19,22 +19,35 @@ const placeSearchCost = 0.3;
 const contentSearchCost = 500;
 const scopeSearchCost = 100;
 
-/** How far a browser may search one chapter for what the selectors of a book ask for. */
+/** Browsers compare it with what an attribute holds from each of its letters on. */
+const longSearch = /\*=\s*(?:"[^"]{200}|'[^']{200}|[^"'\]]{200})/;
+/** Measured, against one declaration. Each selector in brackets costs as much as the one around it. */
+const costOfSelector = 5;
+const costOfHighlight = 1000;
+const anyKind = "*";
+const singleElement = /^(?:html|body)(?![-\w])/i;
+
+/** How far a browser may search one chapter for what the selectors of a book ask for, and how much it may apply. */
 export class SelectorBudget {
 	readonly #pairs: ElementPairs;
 	#room: number = chapterLimits.comparedElements;
-	/** How many there were for each kind of element. */
-	readonly #selectors = new Map<string, number>();
+	/** What was applied to each kind of element. */
+	readonly #applied = new Map<string, number>();
 
 	constructor(pairs: ElementPairs) {
 		this.#pairs = pairs;
 	}
 
-	/** What is refused costs nothing. */
-	admits(text: string): boolean {
+	/**
+	 * What is refused costs nothing. `weight` is that of the declarations, and `around` the selector of the rule that this one
+	 * stands in.
+	 */
+	admits(text: string, weight = 0, around = ""): boolean {
 		const selectors = text.replace(escapedSign, "_");
-		const cost = estimateCost(selectors, this.#pairs);
-		if (cost > this.#room || !this.#countKinds(selectors)) {
+		const cost =
+			estimateCost(selectors, this.#pairs) +
+			estimateNestedCost(around ? `${around}{${selectors}}` : selectors, this.#pairs);
+		if (cost > this.#room || longSearch.test(selectors) || !this.#applies(selectors, weight, around !== "")) {
 			return false;
 		}
 		this.#room -= cost;
@@ -42,28 +55,46 @@ export class SelectorBudget {
 	}
 
 	/** Browsers look at an element only for the selectors that name it, or one of its classes. */
-	#countKinds(selectors: string): boolean {
-		const kinds = findKinds(selectors);
-		// Lists in brackets count as well.
-		const share = selectors.split(",").length / kinds.length;
+	#applies(selectors: string, weight: number, isNested: boolean): boolean {
+		const kinds = isNested ? [anyKind] : findKinds(selectors);
+		const count = selectors.split(/[,(]/).length / kinds.length;
+		const highlights = /::(?:highlight|[\w-]*\\)/i.test(selectors) ? costOfHighlight : 0;
+		const cost = count * costOfSelector + weight + highlights;
+		const totals = new Map<string, number>();
 		for (const kind of kinds) {
-			this.#selectors.set(kind, (this.#selectors.get(kind) ?? 0) + share);
+			const elements = singleElement.test(kind) ? 1 : this.#pairs.elements;
+			totals.set(kind, (totals.get(kind) ?? this.#applied.get(kind) ?? 0) + cost * elements);
 		}
-		return kinds.every((kind) => (this.#selectors.get(kind) ?? 0) <= chapterLimits.selectorsForOneKind);
+		const isAdmitted = [...totals.values()].every((total) => total <= chapterLimits.appliedDeclarations);
+		for (const [kind, total] of isAdmitted ? totals : []) {
+			this.#applied.set(kind, total);
+		}
+		return isAdmitted;
 	}
 }
 
-/** The selectors of a list without attributes and pseudo-classes. */
+/** What browsers file each selector of a list under: an id, class or name at its end. */
 function findKinds(selectors: string): string[] {
 	let plain = selectors.replace(/"[^"]*"|'[^']*'/g, "");
 	for (let depth = 0; depth < 3 && /[([]/.test(plain); depth++) {
 		plain = plain.replace(/\([^()]*\)|\[[^[\]]*\]/g, "");
 	}
-	return plain.split(",").map((selector) => selector.replace(/:+[\w-]+/g, "").trim());
+	return plain.split(",").map((selector) => {
+		const parts = selector
+			.replace(/:root\b/gi, "html")
+			.trim()
+			.split(/[\s>+~]/);
+		const last = parts.pop() ?? "";
+		const [name = ""] = last.split(":", 1);
+		const [, pseudoElement = ""] = /:(before|after)$/i.exec(last) ?? [];
+		const [kind = name || anyKind] =
+			singleElement.exec(name) ?? /#[^#.]+/.exec(name) ?? /\.[^#.]+/.exec(name) ?? [];
+		return kind + pseudoElement;
+	});
 }
 
 function estimateCost(selectors: string, { siblings, ancestors }: ElementPairs): number {
-	const blanks = selectors.replace(/\s+/g, " ").replace(/ ?([>+~,{}:;]) ?/g, "$1");
+	const blanks = normalizeBlanks(selectors);
 	const contentSearches = count(blanks, contentSearch);
 	return (
 		count(blanks, siblingSearch) * siblings * (1 + contentSearches * siblingInContentCost) +
@@ -72,6 +103,34 @@ function estimateCost(selectors: string, { siblings, ancestors }: ElementPairs):
 		count(blanks, scopeSearch) * scopeSearchCost * ancestors +
 		count(blanks, / /g) * ancestors
 	);
+}
+
+/** What stands in brackets is searched anew from each element that the selector around them comes to. */
+function estimateNestedCost(selectors: string, { siblings, ancestors, depth }: ElementPairs): number {
+	let cost = 0;
+	let searches = 1;
+	for (const level of splitByDepth(normalizeBlanks(selectors))) {
+		const blanks = count(level, / /g);
+		const tildes = count(level, siblingSearch);
+		cost += (searches - 1) * (blanks * ancestors + tildes * siblings);
+		searches *= (blanks > 0 ? depth : 1) * (tildes > 0 ? Math.sqrt(siblings * 2) : 1);
+	}
+	return cost;
+}
+
+/** All that stands in equally many brackets is one text. */
+function splitByDepth(selectors: string): string[] {
+	const levels = [""];
+	let depth = 0;
+	for (const part of selectors.replace(/"[^"]*"|'[^']*'/g, "").split(/(?=[(){}])/)) {
+		depth = Math.max(depth + (/^[({]/.test(part) ? 1 : /^[)}]/.test(part) ? -1 : 0), 0);
+		levels[depth] = (levels[depth] ?? "") + part;
+	}
+	return levels;
+}
+
+function normalizeBlanks(selectors: string): string {
+	return selectors.replace(/\s+/g, " ").replace(/ ?([>+~,{}:;]) ?/g, "$1");
 }
 
 function count(text: string, searched: RegExp): number {

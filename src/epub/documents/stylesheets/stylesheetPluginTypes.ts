@@ -8,6 +8,10 @@ import type {
 export interface ElementPairs {
 	readonly siblings: number;
 	readonly ancestors: number;
+	/** The most around one element, weighted as well. */
+	readonly depth: number;
+	/** That are laid out at once. Those with unusually many classes count several times. */
+	readonly elements: number;
 }
 
 /** What a chapter has that styles can make costly to draw. */

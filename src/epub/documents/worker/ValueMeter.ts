@@ -13,18 +13,21 @@ const maxDepth = 50;
 export class VariableMeter {
 	readonly #styles: DocumentStyles;
 	readonly #measureText: (value: string) => number;
+	readonly #areColorsRead: boolean;
 	readonly #sizes = new Map<string, number>();
 	/** Of properties that refer to others. */
 	#depth = 0;
 	#customValues: ReadonlyMap<string, ReadonlySet<string>> | null = null;
 
-	constructor(styles: DocumentStyles, measureText: (value: string) => number) {
+	/** For what is drawn, the variables in colours cost nothing. */
+	constructor(styles: DocumentStyles, measureText: (value: string) => number, areColorsRead = false) {
 		this.#styles = styles;
 		this.#measureText = measureText;
+		this.#areColorsRead = areColorsRead;
 	}
 
 	measure(value: string): number {
-		return findVariables(value).reduce(
+		return findVariables(value, this.#areColorsRead).reduce(
 			(sum, name) => sum + this.#measureProperty(name),
 			this.#measureText(value),
 		);
@@ -64,15 +67,16 @@ export class ValueMeter extends VariableMeter {
 	}
 }
 
-/** Not those in colours, which cost nothing. */
-function findVariables(value: string): string[] {
+function findVariables(value: string, areColorsRead: boolean): string[] {
 	const names: string[] = [];
 	if (/var\(|\\/i.test(value)) {
 		editComponents(value, (component, functionName) => {
 			if (functionName === "var" && component.kind === "ident" && component.value.startsWith("--")) {
 				names.push(component.value);
 			}
-			return component.kind === "function-block" && /^(?:rgb|hsl)a?$/.test(component.name) ? "" : null;
+			return !areColorsRead && component.kind === "function-block" && /^(?:rgb|hsl)a?$/.test(component.name)
+				? ""
+				: null;
 		});
 	}
 	return names;

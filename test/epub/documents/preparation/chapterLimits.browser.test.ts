@@ -457,6 +457,7 @@ it("a fixed page ends somewhere, but not its drawings", () => {
 	limitFixedPage(document);
 	expect(document.querySelectorAll("path").length).toBe(30_000);
 	expect(document.body.textContent).toMatch(/^a{19900,20000}$/);
+	expect(document.querySelector("style")?.textContent).toContain("attr(");
 
 	const long = parse(`<p>${"a".repeat(90_000)}</p><style>b{}</style><p>${"b".repeat(90_000)}</p>`);
 	limitFixedPage(long);
@@ -569,6 +570,11 @@ it("selectors have as much to search as there are elements around and before oth
 		Array.from(element.children).forEach(visit);
 		counter.leaveElement();
 	};
-	visit(parse("<p><i></i></p>".repeat(100)).body);
-	expect(counter.getPairs()).toEqual({ siblings: 5050, ancestors: expect.closeTo(30) });
+	visit(parse(`<p class="${"a ".repeat(20)}"><i></i></p>`.repeat(100)).body);
+	expect(counter.getPairs()).toEqual({
+		siblings: 5050,
+		ancestors: expect.closeTo(30),
+		depth: 1,
+		elements: 1701,
+	});
 });

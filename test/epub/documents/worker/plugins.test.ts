@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
 import type {
+	ElementPairs,
 	StylesheetPluginName,
 	StylesheetPluginOptions,
 } from "../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
@@ -42,6 +43,14 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 			selectors.map((text) => (text.includes("unused") ? 0 : text.length)),
 	} as unknown as DocumentResources;
 }
+
+const createPairs = (pairs: Partial<ElementPairs> = {}): ElementPairs => ({
+	siblings: 0,
+	ancestors: 0,
+	depth: 1,
+	elements: 0,
+	...pairs,
+});
 
 async function run<Name extends StylesheetPluginName>(
 	name: Name,
@@ -188,19 +197,19 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"selectorLimit",
-			{ siblings: 3_600_000, ancestors: 72_000 },
+			createPairs({ siblings: 3_600_000, ancestors: 72_000 }),
 			"a~b{c:d}a:has(b){c:d}a~c{c:d}[a~=b] c{c:d}a > b{&{c:d}&{&{&{&{c:d}}}}}",
 			"a~b {c: d} a:has(b) {c: d} [a~=b] c {c: d} a > b {&{c:d}}",
 		],
 		[
 			"selectorLimit",
-			{ siblings: 30_000_000, ancestors: 0 },
+			createPairs({ siblings: 30_000_000 }),
 			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}a:has(b){c:d}.a\\:b-1\\/2{c:d}",
 			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d} a:has(b) {c: d} .a\\:b-1\\/2 {c: d}",
 		],
 		[
 			"selectorLimit",
-			{ siblings: 100_000_000, ancestors: 0 },
+			createPairs({ siblings: 100_000_000 }),
 			"a:nth-last-child(2){c:d}a:nth-last-of-type(2){c:d}a:nth-child(2){c:d}a:nth-of-type(1){c:d}",
 			"a:nth-last-child(2) {c: d} a:nth-child(2) {c: d}",
 		],
@@ -224,100 +233,118 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"selectorLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs({ elements: 4200 }),
 			Array.from({ length: 600 }, (_, index) => `p:not(.a${index}){}.a${index} q{}`).join("") +
 				"p{c:d}p q{c:d}",
 			"p q {c: d}",
 		],
 		[
+			"selectorLimit",
+			createPairs({ ancestors: 10_000, depth: 100 }),
+			`a:is(:is(:is(b *) *) *){c:d}a *{& *{& *{c:d}}}[a*=${"b".repeat(300)}]{c:d}a:is(b *) *{& b{c:d}}`,
+			"a:is(b *) * {& b{c:d}}",
+		],
+		[
+			"selectorLimit",
+			createPairs({ elements: 33_000 }),
+			`:root{--a:${"b ".repeat(300)}}a{--b:rgb(var(--a))}a{c:${"d,".repeat(300)}}i::highlight(a){c:d}a,i{c:d}`,
+			`:root {--a: ${"b ".repeat(300).trim()}} a,i {c: d}`,
+		],
+		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`a{content:counter(a) '. '}a{content:${picture}}b{c\\6fntent:${counters}}c{&:before{content:${counters}}}`,
 			`a {content: counter(a) '. '} a {content: ${picture}}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`:root{--a:var(--b) var(--b);--b:${counters.slice(200)};--c:'x'}a{content:var(--a)}b{content:var(--c)}`,
 			`:root {--a: var(--b) var(--b);--b: ${counters.slice(200)};--c: 'x'} b {content: var(--c)}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 5_000_000, ancestors: 0 },
+			createPairs({ siblings: 5_000_000 }),
 			"a{grid-auto-flow:dense}b{grid-template-columns:repeat(500,1px)}c{grid-template-columns:100px 1fr}",
 			"c {grid-template-columns: 100px 1fr}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			":root{--a:9999}a{grid-area:9/9999}b{grid:repeat(var(--a),1px)/1px}c{grid-template-rows:repeat(100,1fr)}",
 			":root {--a: 9999} c {grid-template-rows: repeat(100,1fr)}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			"a{\\61nchor-name:--a;top:1px}b{top:calc(\\61nchor(top) + 1px);left:anchor(--a right);color:red;view-timeline:--t}",
 			"a {top: 1px} b {color: red}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			":root{--a:2 / 9px}a{columns:var(--a)}b{columns:2;column-height:9px;position-try-fallbacks:--b,--c}",
 			":root {--a: 2 / 9px} b {columns: 2}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			"@counter-style a{system:numeric;symbols:'0' '1';pad:99 '0'}@counter-style b{system:symbolic;symbols:'*' 'dagger'}@counter-style c{symbols:'*'}",
 			"@counter-style a {system: numeric;symbols: '0' '1'} @counter-style b {system: symbolic;range: 1 1000} @counter-style c {symbols: '*';range: 1 1000}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`:root{--a:'${"-".repeat(99)}'}a{hyphenate-character:var(--a)}b{margin:--\\66(1px);hyphenate-character:'='}c{content:--f()}i{top:--f\0()}s{content-visibility:auto}`,
 			`:root {--a: '${"-".repeat(99)}'} b {hyphenate-character: '='}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`a{color:Revert-Layer;top:1px}b{background:-webkit-cross-fade(red,blue,50%)}c{position-try:flip-block}d{counter-reset:${"e ".repeat(99)}}f{counter-reset:e 1 g}`,
 			"a {top: 1px} f {counter-reset: e 1 g}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 5_000_000, ancestors: 0 },
+			createPairs({ siblings: 5_000_000 }),
 			`a{order:1;top:1px}b{content:${"linear-gradient(red,blue)".repeat(99)}}@property --a{syntax:'*'}c{--b:${"1 ".repeat(400)}}d{--a:${"1 ".repeat(70)}}`,
 			`a {top: 1px} @property --a {syntax: '*'} c {--b: ${"1 ".repeat(400).trim()}}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 5e9, ancestors: 0 },
+			createPairs({ siblings: 5e9 }),
 			`html,:root{--a:${"1 ".repeat(99)}}a{--b:var(--a);all:unset}b{--c:1px;margin:var(--c)}c{margin:var(--a)}:root p{--d:${"1 ".repeat(99)}}`,
 			`html,:root {--a: ${"1 ".repeat(99).trim()}} b {--c: 1px;margin: var(--c)}`,
 		],
 		[
 			"valueLimit",
-			{ siblings: 5_000_000, ancestors: 0 },
+			createPairs({ siblings: 5_000_000 }),
 			":root{--a:ruby}a{display:var(--a)}b{display:Ruby-Text}c{display:block}",
 			":root {--a: ruby} c {display: block}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			`a{offset-path:path('${"M0 0".repeat(999)}')}b{offset-path:path('M0 0')}@keyframes c{to{top:0}}@keyframes d{${"1%,2%{top:0}".repeat(300)}}@keyframes e{to{all:unset}}`,
 			"b {offset-path: path('M0 0')} @keyframes c { to {top: 0} } @keyframes d { } @keyframes e { }",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			":root{--a:Linear-Gradient(red,blue)}a{shape-outside:var(--a);float:left}b{shape-outside:url(a.png) circle()}",
 			":root {--a: Linear-Gradient(red,blue)} a {float: left} b {shape-outside: url(a.png) circle()}",
 		],
 		[
 			"valueLimit",
-			{ siblings: 0, ancestors: 0 },
+			createPairs(),
 			":root{--a:url(a.png);--b:image-set('a.png' 1x)}a{shape-outside:var(--a)}b{shape-outside:var(--b)}c{shape-outside:image-set(url(a.png) 1x)}",
 			":root {--a: url(a.png);--b: image-set('a.png' 1x)} c {shape-outside: image-set(url(a.png) 1x)}",
+		],
+		[
+			"valueLimit",
+			createPairs({ elements: 5000 }),
+			"a{--a:attr(a type(*));content:attr(a);will-change:top;transform-style:preserve-3d;position-try:--b}",
+			"a {content: attr(a)}",
 		],
 		[
 			"unsupportedReflowDeclarationRemover",
@@ -414,7 +441,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 
 	it("read a long row of hyphens in a moment", async () => {
 		const css = `a {--b: ${"-".repeat(300_000)}}`;
-		expect((await run("valueLimit", { siblings: 0, ancestors: 0 }, css)).css === css).toBe(true);
+		expect((await run("valueLimit", createPairs(), css)).css === css).toBe(true);
 	});
 
 	it("let letters on dark grounds be light where those of the page are dark", async () => {
@@ -436,7 +463,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 	});
 
 	it("let columns stand in columns once", async () => {
-		const pairs = { siblings: 0, ancestors: 0 };
+		const pairs = createPairs();
 		const css = "a{columns:2!important;b{col\\75mns:2}}c:hover{-webkit-column-count:2}";
 		const result = await run("valueLimit", pairs, css, { attribute: "column-width:9px!important" });
 		expect(result).toMatchObject({
@@ -449,7 +476,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 	it("let reflections, shapes and sticky elements stand in others of their kind once", async () => {
 		const css =
 			"a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}d{aspect-ratio:1}";
-		const { after } = await run("valueLimit", { siblings: 0, ancestors: 0 }, css);
+		const { after } = await run("valueLimit", createPairs(), css);
 		expect(after).toBe(
 			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important}",
 		);
@@ -457,7 +484,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 
 	it("let heights in percent stand in each other a few times", async () => {
 		const css = "a {height: 50%!important;width: 50%} b {c{max-height:50%}} d {height: 5px}";
-		const result = await run("valueLimit", { siblings: 0, ancestors: 0 }, css);
+		const result = await run("valueLimit", createPairs(), css);
 		expect(result.css).toBe("a {height: 50% !important;width: 50%} b {c{max-height:50%}} d {height: 5px}");
 		expect(result.after).toContain(`${":is(a,*) ".repeat(9)}{height: auto !important;`);
 	});

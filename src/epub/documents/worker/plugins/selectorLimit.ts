@@ -1,27 +1,79 @@
 import { chapterLimits } from "../../preparation/chapterLimits.ts";
 import { SelectorBudget } from "../../stylesheets/SelectorBudget.ts";
-import { isNested } from "../nestedRules.ts";
+import type { ElementPairs } from "../../stylesheets/stylesheetPluginTypes.ts";
+import type { CssDeclaration } from "../cssRules.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
+import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
+import { VariableMeter } from "../ValueMeter.ts";
 
-/** Drops rules with which a browser would search a chapter for minutes. */
+/** Measured, against the search for one declaration that another one overrules. */
+const costOfDeclaration = 2;
+const costOfVariable = 10;
+/** Stands for hundreds of properties. */
+const costOfAll = 1000;
+const costOfLetter = 3;
+const costOfUnread = 0.2;
+/** Hardly any cost more than others. */
+const usualLength = 100;
+/** Read once, but copied with the variables that hold them. */
+const quoted = /url\([^"'()]*\)|"[^"]*"|'[^']*'/g;
+const costOfQuotedLetter = 0.05;
+
+/** Drops rules with which a browser would search a chapter for minutes, or apply them to it for as long. */
 export const selectorLimit: StylesheetPlugin<"selectorLimit"> = (styles, pairs) => {
+	limitSelectors(styles, pairs);
+};
+
+export function limitSelectors(styles: DocumentStyles, pairs: ElementPairs): void {
 	const budget = new SelectorBudget(pairs);
+	const lengths = new VariableMeter(styles, measureLength, true);
+	const weigh = (declarations: readonly CssDeclaration[]) =>
+		flatten(declarations).reduce(
+			(sum, { name, value }) =>
+				sum +
+				(name === "all" ? costOfAll : name.startsWith("--") ? costOfVariable : costOfDeclaration) +
+				Math.max(lengths.measure(value) - usualLength, 0) * costOfLetter,
+			0,
+		);
+	let layers = 0;
 	styles.forEachRule((rule) => {
 		if (rule.kind === "unknown") {
-			rule.text = budget.admits(rule.text) ? rule.text : "";
+			rule.text = budget.admits(rule.text, rule.text.length * costOfUnread) ? rule.text : "";
 		} else if (rule.kind === "style") {
-			rule.declarations = budget.admits(rule.selector)
+			const plain = rule.declarations.filter((declaration) => !isNested(declaration));
+			rule.declarations = budget.admits(rule.selector, weigh(plain))
 				? rule.declarations.filter(
 						(declaration) =>
 							!isNested(declaration) ||
-							(depthOf(declaration.value) <= chapterLimits.depthOfRules && budget.admits(declaration.value)),
+							(depthOf(declaration.value) <= chapterLimits.depthOfRules &&
+								budget.admits(declaration.value, weigh([declaration]), rule.selector)),
 					)
 				: [];
 		} else if (rule.kind === "group" && rule.name === "scope" && !budget.admits(rule.prelude)) {
 			rule.rules = [];
+		} else if (rule.kind === "descriptors" && rule.name === "property" && !budget.admits("*")) {
+			rule.declarations = [];
+		} else if ((rule.kind === "group" || rule.kind === "statement") && rule.name === "layer") {
+			layers += rule.prelude.split(/[,.]/).length;
+			// Without a block this is none at all.
+			rule.name = layers > chapterLimits.layers ? "media" : "layer";
+			rule.prelude = layers > chapterLimits.layers ? "all" : rule.prelude;
 		}
 	});
-};
+	let room: number = chapterLimits.appliedDeclarations;
+	for (const attribute of styles.attributes) {
+		const weight = weigh(attribute.declarations);
+		attribute.declarations = weight <= room ? attribute.declarations : [];
+		room -= weight <= room ? weight : 0;
+	}
+}
+
+function measureLength(value: string): number {
+	return value.length > usualLength
+		? value.replace(quoted, "").length + value.length * costOfQuotedLetter
+		: value.length;
+}
 
 function depthOf(rule: string): number {
 	let depth = 0;

@@ -26,11 +26,11 @@ const usualRepetition = 100;
 /**
  * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. WebKit counts all
  * siblings for each, and applies all rules anew for each layer that `revert-layer` goes back by. A stylesheet's own
- * functions can call each other a billion times, and pictures that fade into each other are drawn as often. Names are
- * searched from their starts only: a long row of hyphens would take minutes.
+ * functions can call each other a billion times, as can attributes whose text is read as values, and pictures that fade into
+ * each other are drawn as often. Names are searched from their starts only: a long row of hyphens would take minutes.
  */
 const endlessOrEscape =
-	/anchor|sibling-|revert-layer|cross-fade|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
+	/anchor|sibling-|revert-layer|cross-fade|attr\([^)]*\(|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
 /** All others repeat a sign as often as the number says. WebKit does so a hundred million times. */
 const steadyCounter = /^(?:alphabetic|cyclic|numeric|fixed(?:\s+[-+]?\d+)?)$/i;
 const mostRepetitions = 1000;
@@ -44,9 +44,11 @@ const longValue = 1000;
 const rootSelector = /^(?:(?:html|body|:root)(?![-\w])[^\s>+~,]*(?:\s*,\s*|$))+$/i;
 /** In characters. Browsers measure the path of a movement for each element anew. */
 const longestMotion = 2000;
+/** That can stand in a space of their own, or change. Browsers draw each apart from the others, and sort them. */
+const mostInSpace = 1000;
 
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
-export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings }) => {
+export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, elements }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const names = new ValueMeter(styles, ({ kind }) => (kind === "ident" ? 1 : 0));
@@ -124,6 +126,10 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings })
 			case "content-visibility":
 				// Else browsers lay out what lies far when it comes near, and begin anew with all that is around it.
 				return /^\s*(?:hidden|visible)\b/i.test(value);
+			case "transform-style":
+			case "-webkit-transform-style":
+			case "will-change":
+				return elements <= mostInSpace;
 			case "offset":
 			case "offset-path":
 				return text.measure(value) <= (isSmallDocument ? longestMotion : 0);
@@ -241,9 +247,12 @@ function getTextSize(component: CssComponentValue): number {
 }
 
 function isEndless(component: CssComponentValue): boolean {
-	return component.kind === "function-block"
-		? /^(?:anchor|sibling-|--|(?:-webkit-)?cross-fade)/.test(component.name)
-		: component.kind === "ident" && /^revert-layer$/i.test(component.value);
+	if (component.kind !== "function-block") {
+		return component.kind === "ident" && /^revert-layer$/i.test(component.value);
+	}
+	return component.name === "attr"
+		? component.values.some(({ kind }) => kind === "function-block")
+		: /^(?:anchor|sibling-|--|(?:-webkit-)?cross-fade)/.test(component.name);
 }
 
 function isRuby(component: CssComponentValue): boolean {
