@@ -1,8 +1,8 @@
 import { fontsOf, ownerDocumentOf, rootOf } from "../../../core/dom/documentMembers.ts";
-import { ContentAtomIndex } from "./ContentAtomIndex.ts";
+import { type AtomGroup, measureAtomGroups } from "./atomGroups.ts";
 
 interface IndexEntry {
-	index: ContentAtomIndex;
+	groups: readonly AtomGroup[];
 	/** Where and how large the document was when it was measured. */
 	extent: string;
 }
@@ -12,14 +12,14 @@ const entries = new WeakMap<Document, IndexEntry | null>();
 /** What may move content without changing the height of the whole document. */
 const layoutEventTypes = ["load", "loadedmetadata", "resize"];
 
-/** The index of a shown document, measured again after its layout changed. */
-export function getContentAtomIndex(body: Element): ContentAtomIndex {
+/** Of a shown document, measured again after its layout changed. */
+export function getAtomGroups(body: Element): readonly AtomGroup[] {
 	const document = ownerDocumentOf(body) ?? body.ownerDocument;
 	const root = rootOf(document) ?? body;
 	const extent = measureExtent(root);
 	const entry = entries.get(document);
 	if (entry?.extent === extent) {
-		return entry.index;
+		return entry.groups;
 	}
 	if (entry === undefined) {
 		// These listeners and the entry go when the document does.
@@ -29,9 +29,9 @@ export function getContentAtomIndex(body: Element): ContentAtomIndex {
 		}
 		fontsOf(document)?.addEventListener("loadingdone", drop);
 	}
-	const index = new ContentAtomIndex(body);
-	entries.set(document, { index, extent });
-	return index;
+	const groups = measureAtomGroups(body);
+	entries.set(document, { groups, extent });
+	return groups;
 }
 
 /** To call when a document's styles were switched. */

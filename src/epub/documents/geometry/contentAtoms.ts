@@ -16,6 +16,7 @@ import { isIosZoomPreventer } from "../../../engine/input/iosZoomPreventer.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { pointBefore } from "./nodeOrder.ts";
 
+export type ContentAtom = Element | Text;
 export type Direction = "forward" | "backward";
 
 const steps = {
@@ -78,13 +79,13 @@ export function findAtom(
 	return null;
 }
 
-/** The atoms of a shown document in their order. */
-export function collectContentAtoms(body: Element): (Element | Text)[] {
-	const atoms: (Element | Text)[] = [];
-	let atom = findAtom(body, body, "forward", isScrolled, true);
+/** All in their order. */
+export function collectContentAtoms(body: Element): ContentAtom[] {
+	const atoms: ContentAtom[] = [];
+	let atom = findAtom(body, body, "forward", undefined, true);
 	while (atom) {
 		atoms.push(atom);
-		atom = findAtom(atom, body, "forward", isScrolled);
+		atom = findAtom(atom, body, "forward");
 	}
 	return atoms;
 }
@@ -95,12 +96,8 @@ export function pointAtAtom(atom: Node): DomPoint {
 }
 
 /** What stays in place while the document scrolls says nothing about a height in it. */
-function isScrolled(element: Element): boolean {
-	if (!isHtmlElement(element)) {
-		return true;
-	}
-	const { position } = getComputedStyle(element);
-	return position !== "sticky" && position !== "fixed";
+export function isScrolled(element: Element): boolean {
+	return !isHtmlElement(element) || !/^(sticky|fixed)$/.test(getComputedStyle(element).position);
 }
 
 function isUnread(element: Element): boolean {

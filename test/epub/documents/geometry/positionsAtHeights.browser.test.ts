@@ -73,19 +73,25 @@ it("asks the layout no more often in a long chapter than in a short one", async 
 	const countReads = async (paragraphs: number) => {
 		frame = await openFrame(`<section>${`<p>${"Some words. ".repeat(20)}</p>`.repeat(paragraphs)}</section>`);
 		const height = frame.body.scrollHeight;
-		findPointFromTop(frame.body, 0);
 		const { Element: FrameElement } = frame.iframe.contentWindow as Window & typeof globalThis;
 		const reads = [FrameElement, Range].map(({ prototype }) => vi.spyOn(prototype, "getBoundingClientRect"));
-		for (const part of [0.1, 0.5, 0.9]) {
-			getShallowestStart(findPointFromTop(frame.body, height * part), frame.body);
-			getShallowestEnd(findPointFromBottom(frame.body, height * part), frame.body);
-		}
-		const count = reads.reduce((sum, { mock }) => sum + mock.calls.length, 0);
+		const askAndCount = () => {
+			const before = reads.reduce((sum, { mock }) => sum + mock.calls.length, 0);
+			for (const part of [0.1, 0.5, 0.9]) {
+				getShallowestStart(findPointFromTop(frame.body, height * part), frame.body);
+				getShallowestEnd(findPointFromBottom(frame.body, height * part), frame.body);
+			}
+			return reads.reduce((sum, { mock }) => sum + mock.calls.length, 0) - before;
+		};
+		const counts = { first: askAndCount(), again: askAndCount() };
 		vi.restoreAllMocks();
 		frame.close();
-		return count;
+		return counts;
 	};
-	expect(await countReads(1000)).toBeLessThanOrEqual((await countReads(10)) + 5);
+	const long = await countReads(1000);
+	expect(long.again).toBeLessThanOrEqual((await countReads(10)).again + 5);
+	// Not even the first time every paragraph is measured.
+	expect(long.first).toBeLessThan(700);
 });
 
 it("climbs to the highest element that begins or ends with the same content", async () => {
