@@ -21,10 +21,8 @@ const divisibleElements = new Set([
 	..."a abbr b bdi bdo cite code em font i q s small span strong sub sup u".split(" "),
 ]);
 
-/** A browser lays out so much in half a second, or in a second where it counts and adds texts. */
-const longestIndivisible = 150_000;
-/** Dictionaries and timetables may need their columns. */
-const longestTable = 300_000;
+/** A browser lays out so much in half a second. */
+export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is. */
 const wholeElements = /^(?:button|ruby|select|textarea)$/;
 const tableParts = /^t(?:able|body|foot|head)$/;
@@ -134,19 +132,11 @@ export class BlockDeferral {
 		const name = localNameOf(element);
 		return (
 			(divisibleElements.has(name) ||
-				(isTooLong(element, length) && isHtmlElement(element) && !wholeElements.test(name))) &&
+				(length > longestIndivisible && isHtmlElement(element) && !wholeElements.test(name))) &&
 			(!this.#presentElements ||
 				!Array.from(childNodesOf(element)).some((child) => isText(child) && hasInk(child)))
 		);
 	}
-}
-
-/** Whether a browser would lay it out for too long if it had to do so in one go. */
-export function isTooLong(element: Element, length: number): boolean {
-	return (
-		length >
-		(/^t(?:able|body|d|foot|h|head|r)$/.test(localNameOf(element)) ? longestTable : longestIndivisible)
-	);
 }
 
 function takeContent(element: Element): DocumentFragment {

@@ -28,7 +28,7 @@ import {
 	type DeferredBlock,
 	deferredAttribute,
 	hiddenValue,
-	isTooLong,
+	longestIndivisible,
 } from "./BlockDeferral.ts";
 import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
 
@@ -262,9 +262,12 @@ export class DeferredContent implements IReflowContinuation {
 
 	/** Around a block that was just taken out of the list. What is too long to be laid out as a whole is made divisible. */
 	#findIndivisible(block: DeferredBlock): Element | null {
-		const isLong = (element: Element) => isTooLong(element, block.length + this.#measureLastBlocks(element));
+		const isTooLong = (element: Element) =>
+			(block.length + this.#measureLastBlocks(element)) * weighDisplay(element) > longestIndivisible;
 		const found = findIndivisible(block.node);
-		return found && isLong(found) ? findIndivisible(block.node, letFlowAround(block.node, isLong)) : found;
+		return found && isTooLong(found)
+			? findIndivisible(block.node, letFlowAround(block.node, isTooLong))
+			: found;
 	}
 
 	#measureLastBlocks(container: Element): number {
@@ -332,6 +335,12 @@ export function removeHidingStyle(head: Element): void {
 /** Whether a part of the text is laid out. */
 function isBegun(block: DeferredBlock): boolean {
 	return block.kind === "text" && block.node.data !== "";
+}
+
+/** Browsers measure these before they lay them out. Tables as well, but dictionaries need their columns. */
+function weighDisplay(element: Element): number {
+	const { cssFloat, display } = computedStyleOf(element);
+	return /flex|grid/.test(display) || cssFloat !== "none" ? 2 : 1;
 }
 
 function weighDepth(node: Node): number {
