@@ -215,7 +215,11 @@ const attack = (name: string) =>
 		try { w.webkit.messageHandlers.lumestra.postMessage('${name}') } catch (e) {} })`;
 const shadowingNames = ["localName", "parentNode", "firstChild", "attributes", "nodeType", "getAttribute"];
 
-function writeHostileBook(): void {
+function writeHostileBook(allowDocumentScripting: boolean): void {
+	// With scripts a book can make such frames anyway, and the app tells them apart.
+	const object = allowDocumentScripting
+		? ""
+		: `<object data="data:text/html,&lt;script>${attack("object")}&lt;/script>"></object>`;
 	const own = `${host.origin}/reader/reader.html`;
 	writeBook({
 		"noHead.xhtml": `<html ${namespaces}><body onload="${attack("onload")}"><p>shown text</p>
@@ -229,7 +233,7 @@ function writeHostileBook(): void {
 			<iframe height="9" src="java&#10;script:${attack("frame")}"></iframe>
 			<iframe height="9" srcdoc="&lt;script>${attack("srcdoc")}&lt;/script>"></iframe>
 			<iframe height="40" src="_inner.xhtml"></iframe><script>${attack("script")}</script></body>`),
-		"_inner.xhtml": page(`<body><p>inner text</p><script>${attack("inner script")}</script></body>`),
+		"_inner.xhtml": page(`<body><p>inner text</p><script>${attack("inner script")}</script>${object}</body>`),
 	});
 }
 
@@ -260,11 +264,11 @@ async function installBridges(): Promise<string[]> {
 
 it("keeps hostile books away from the native bridges of all frames", async () => {
 	const said = await installBridges();
-	writeHostileBook();
 	for (const [renderer, allowDocumentScripting] of [
 		["SINGLE_DOCUMENT_SCROLL", true],
 		["SINGLE_PAGE_SWIPE", false],
 	] as const) {
+		writeHostileBook(allowDocumentScripting);
 		await open(renderer, { allowDocumentScripting });
 		await host.page.evaluate(() => {
 			// Taps must not turn the page while it is tapped all over.

@@ -12,7 +12,8 @@ export function restoreFields(document: Document, markup: string): void {
 		return;
 	}
 	restoreTexts(document, parkedName, "input");
-	for (const element of findAllInDocument(document, `[${parkedField}]`)) {
+	// A book may write the attribute too. On its root, it would undo the document and its security policy.
+	for (const element of findAllInDocument(document, `wbr[${parkedField}]`)) {
 		const dropped = hasAttribute(element, "value") ? parkedWithPattern : parked;
 		renameElement(element, document, namespaceOf(element) ?? "", "input", dropped);
 	}

@@ -2,6 +2,7 @@ import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { IEpubReaderPublicationOptions } from "../../contracts.ts";
+import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
 import type { ChildIframeEntry } from "./iframeMessages.ts";
@@ -52,7 +53,13 @@ async function finish(child: IProcessedDocument, options: IEpubReaderPublication
 			scriptedView: true,
 			pass3Plugins: createScriptedStylesheetPlugins(child, options),
 		}),
-		child.transformDocument([new IframeRuntimeInjector()]),
+		child.transformDocument([
+			// Where only the reader's own script may run: objects could bring pages with others.
+			...(options.allowDocumentScripting
+				? []
+				: [new ElementWhitelistProcessor(options.elementWhitelistOptions)]),
+			new IframeRuntimeInjector(),
+		]),
 	]);
 	await limitLoadedDrawings(child, false);
 	child.applyInlineStyles();

@@ -551,7 +551,8 @@ it.each(["html", "xhtml"] as const)(
 		const script = "<script>/*<![CDATA[*/'<input>'/*]]>*/</script>";
 		const fields = `<input pattern="(a*)*b" value="${"a".repeat(40)}"/><h:input pattern="[0-9]*"></h:input>`;
 		const names = 'xmlns="http://www.w3.org/1999/xhtml" xmlns:h="http://www.w3.org/1999/xhtml"';
-		const markup = `<html ${names}><body>${fields}${script}</body></html>`;
+		// The root must stay one, whatever the book calls it.
+		const markup = `<html ${names} data-lumestra-field=""><body>${fields}${script}</body></html>`;
 		const document = new XhtmlParser(markup, "", type === "html").getDocument() as Document;
 		restoreFields(document, markup);
 		const restored = Array.from(document.querySelectorAll("input"), ({ value, pattern }) => [value, pattern]);
