@@ -13,6 +13,7 @@ import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { PaintedContent } from "../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
+import { DrawingCounter } from "./DrawingCounter.ts";
 import { findDrawing } from "./findDrawing.ts";
 import { fragmentOf } from "./fragmentOf.ts";
 import { limitCopies } from "./limitCopies.ts";
@@ -27,6 +28,9 @@ const lettersInElement = 40;
 /** Along a line, or stretched. */
 const fittedText = "textPath, [textLength]";
 const costOfFittedLetter = 5;
+/** Browsers measure the line under a text piece by piece, and curves have many. */
+const costOfCurve = 10;
+const curve = /[acqst]/i;
 const hidden = "display:none!important";
 
 export interface LimitedDrawings {
@@ -45,7 +49,8 @@ export function* limitDrawings(document: Document, isFile = false): StepwiseWork
 	}
 	const hasLostSources = limitPaintSources(document);
 	const hasLostCopies = limitCopies(document);
-	const lines = yield* limitLines(document);
+	const counter = new DrawingCounter(document);
+	const lines = yield* limitLines(document, counter);
 	const painted = { elements, lines: lines.length, sources: findPaintSources(document, elements) };
 	const texts = findAllInDocument(document, "text, tspan, textPath");
 	const changes = [
@@ -53,8 +58,8 @@ export function* limitDrawings(document: Document, isFile = false): StepwiseWork
 		limitPaint(document, painted, isFile),
 		limitGradients(document),
 		yield* limitTexts(document),
-		limitCostOf(texts, /^(?:x|y|dx|dy|rotate)$/, chapterLimits.placedLetters, countOthers),
-		limitCostOf(texts, /^href$/, chapterLimits.linesUnderText, createLineReader(document)),
+		limitCostOf(texts, counter, /^(?:x|y|dx|dy|rotate)$/, chapterLimits.placedLetters, countOthers),
+		limitCostOf(texts, counter, /^href$/, chapterLimits.linesUnderText, createLineReader(document)),
 	];
 	const isPlainer = changes.includes(true);
 	if (isPlainer) {
@@ -87,9 +92,10 @@ function* limitTexts(document: Document): StepwiseWork<boolean> {
 	return isChanged;
 }
 
-/** Drops attributes with those names once all before them have cost as much as they may. */
+/** Drops attributes with those names once all before them have cost as much as they may, with their copies. */
 function limitCostOf(
 	elements: readonly Element[],
+	counter: DrawingCounter,
 	names: RegExp,
 	limit: number,
 	measure: (value: string) => number,
@@ -98,7 +104,9 @@ function limitCostOf(
 	let isChanged = false;
 	for (const element of elements) {
 		for (const attribute of Array.from(attributesOf(element))) {
-			const cost = names.test(attribute.localName) ? measure(attribute.value) : 0;
+			const cost = names.test(attribute.localName)
+				? measure(attribute.value) * counter.count(element).times
+				: 0;
 			if (cost <= room) {
 				room -= cost;
 			} else {
@@ -119,10 +127,10 @@ function createLineReader(document: Document): (reference: string) => number {
 	let lengths: Map<string, number> | null = null;
 	return (reference) => {
 		lengths ??= new Map(
-			findAllInDocument(document, "path[id]").map((path) => [
-				getAttribute(path, "id") ?? "",
-				getAttribute(path, "d")?.length ?? 0,
-			]),
+			findAllInDocument(document, "path[id]").map((path) => {
+				const line = getAttribute(path, "d") ?? "";
+				return [getAttribute(path, "id") ?? "", line.length * (curve.test(line) ? costOfCurve : 1)];
+			}),
 		);
 		return lengths.get(fragmentOf(reference)) ?? 0;
 	};

@@ -9,7 +9,7 @@ import {
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { chapterLimits } from "./chapterLimits.ts";
-import { DrawingCounter } from "./DrawingCounter.ts";
+import type { DrawingCounter } from "./DrawingCounter.ts";
 
 const sides = ["r", "rx", "ry", "width", "height", "x1", "x2", "y1", "y2"];
 /** No simple shape has an outline longer than so many times its largest measure. */
@@ -28,12 +28,11 @@ export interface LimitedLines {
 }
 
 /** Takes out lines that cross a drawing without end. */
-export function* limitLines(document: Document): StepwiseWork<LimitedLines> {
+export function* limitLines(document: Document, counter: DrawingCounter): StepwiseWork<LimitedLines> {
 	const shapes = findAllInDocument(document, "circle, ellipse, line, path, polygon, polyline, rect, text");
 	if (shapes.length === 0) {
 		return { length: 0, isChanged: false };
 	}
-	const counter = new DrawingCounter(document);
 	const measureLine = createLineMeter(document);
 	let length = 0;
 	let crossings = 0;

@@ -129,6 +129,14 @@ describe("a drawing", () => {
 			"texts along a line",
 			`<path id="a" d="M0 0${winding}"/><text>${'<textPath href="#a">a</textPath>'.repeat(100)}</text>`,
 		],
+		[
+			"texts along a curve",
+			`<path id="a" d="M0 0${"Q9 9 7 99 ".repeat(2000)}"/><text>${'<textPath href="#a">a</textPath>'.repeat(20)}</text>`,
+		],
+		[
+			"copies of texts along a line",
+			`<path id="a" d="M0 0${winding}"/><text id="t"><textPath href="#a">a</textPath></text>${'<use href="#t"/>'.repeat(100)}`,
+		],
 	])("loses %s that would take seconds to draw, and nothing else", (_, content) => {
 		const honest = `<g>${circles}<path stroke-dasharray="2 1" d="M0 0H100"/><text x="1 2">ab</text></g>`;
 		const document = parse(`<svg viewBox="0 0 100 100">${honest}${content}</svg>`);
