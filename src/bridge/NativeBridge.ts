@@ -203,7 +203,8 @@ export abstract class NativeBridge {
 		if (envelope.type === "RESPONSE_SUCCESS") {
 			request.resolve(envelope.data);
 		} else {
-			request.reject(envelope.data);
+			// Whoever asked reads its fields.
+			request.reject(envelope.data ?? { errorType: "INTERNAL", message: "The app gave no reason" });
 		}
 	}
 

@@ -64,6 +64,10 @@ describe("a request to the host", () => {
 		bridge.answer(2, { at: "last" });
 		expect(await late).toEqual({ at: "last" });
 		await expect(refused).rejects.toEqual({ errorType: "ABORTED", namespace: "host" });
+
+		const refusedBlankly = channel.sendRequest({ type: "ask" });
+		bridge.handleIncomingEnvelope({ id: 4, type: "RESPONSE_ERROR" });
+		await expect(refusedBlankly).rejects.toMatchObject({ errorType: "INTERNAL" });
 	});
 
 	it("fails after 20 seconds, and a second or late answer is refused", async () => {
