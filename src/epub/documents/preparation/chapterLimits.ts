@@ -102,6 +102,10 @@ export const chapterLimits = {
 	fontFaces: 500,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
+	/** Items of lists that have a number of their own. Those behind them count on. */
+	numberedItems: 1000,
+	/** Of lists in lists. */
+	depthOfLists: 20,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */
 	tags: 500_000,
 	/** Of all elements together, in drawings too. A novel with an element for each word has less than half of it. */
@@ -111,7 +115,7 @@ export const chapterLimits = {
 	/** In the archive. A chapter that is packed no tighter may be longer. */
 	charactersInByte: 10,
 	/** Those made from PDFs have an element for each word, or even for each letter. */
-	elementsOnFixedPage: 20_000,
+	elementsOnFixedPage: 10_000,
 	/** All are laid out at once, and breaking words at their syllables takes Chromium six microseconds a letter. */
 	lettersOnFixedPage: 100_000,
 	/** Of a drawing in a file of its own, be it a picture or a page, and of all on a page together. Maps have some ten thousand. */

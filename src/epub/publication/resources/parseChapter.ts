@@ -17,6 +17,7 @@ import { limitAttributes } from "../../documents/preparation/limitAttributes.ts"
 import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
 import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
 import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
+import { limitLists } from "../../documents/preparation/limitLists.ts";
 import { limitMarkup } from "../../documents/preparation/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limitRubies.ts";
 import { limitShapesInText } from "../../documents/preparation/limitShapesInText.ts";
@@ -56,6 +57,7 @@ export async function parseChapter(
 	}
 	dropEmptyRuns(document);
 	limitFormulas(document);
+	limitLists(document);
 	limitRubies(document);
 	if (parked !== limited) {
 		restoreDirections(document);

@@ -26,6 +26,7 @@ import {
 	limitFormulaMarkup,
 	limitFormulas,
 } from "../../../../src/epub/documents/preparation/limitFormulas.ts";
+import { limitLists } from "../../../../src/epub/documents/preparation/limitLists.ts";
 import { limitMarkup } from "../../../../src/epub/documents/preparation/limitMarkup.ts";
 import {
 	limitPicturesDownwards,
@@ -464,7 +465,7 @@ it("a fixed page ends somewhere, but not its drawings", () => {
 	const document = parse(`${drawing}<p>${"<b>a</b>".repeat(25_000)}</p><p>b</p>`);
 	limitFixedPage(document);
 	expect(document.querySelectorAll("path").length).toBe(30_000);
-	expect(document.body.textContent).toMatch(/^a{19900,20000}$/);
+	expect(document.body.textContent).toMatch(/^a{9900,10000}$/);
 	expect(document.querySelector("style")?.textContent).toContain("attr(");
 
 	const long = parse(`<p>${"a".repeat(90_000)}</p><style>b{}</style><p>${"b".repeat(90_000)}</p>`);
@@ -496,6 +497,16 @@ it("a ruby of hundreds of readings becomes plain text, with all rubies in it", (
 	const nested = parse(`<ruby>${short}<rt>c</rt></ruby><p>${"<ruby>a".repeat(12)}</p>`);
 	limitRubies(nested);
 	expect(nested.querySelectorAll("ruby").length).toBe(2);
+});
+
+it("lists go no deeper than any book's, and have a thousand numbers that don't follow from others", () => {
+	const honest = `${"<ol><li value='3'>a".repeat(20)}${"</li></ol>".repeat(20)}`;
+	const document = parse(`${honest}<ol>${"<li value='7'/>".repeat(2000)}</ol>${"<ul><li>b".repeat(30)}`);
+	limitLists(document);
+	expect(document.querySelectorAll("ol li[value]").length).toBe(1000);
+	expect(document.querySelectorAll("ol > li > ol").length).toBe(19);
+	expect(document.querySelectorAll("ul > li").length).toBe(20);
+	expect(document.querySelector("ul > li > div > div")?.textContent).toBe("b".repeat(10));
 });
 
 it("a chapter with too many players, frames or sources has none", () => {
