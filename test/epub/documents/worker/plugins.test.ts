@@ -307,7 +307,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"valueLimit",
 			createPairs({ siblings: 5_000_000 }),
-			`a{order:1;top:1px}b{content:${"linear-gradient(red,blue)".repeat(99)}}@property --a{syntax:'*'}c{--b:${"1 ".repeat(400)}}d{--a:${"1 ".repeat(70)}}`,
+			`a{order:1;top:1px;animation:a 1s,b 1s,c 1s,d 1s,e 1s}b{content:${"linear-gradient(red,blue)".repeat(99)}}@property --a{syntax:'*'}c{--b:${"1 ".repeat(400)}}d{--a:${"1 ".repeat(70)}}`,
 			`a {top: 1px} @property --a {syntax: '*'} c {--b: ${"1 ".repeat(400).trim()}}`,
 		],
 		[

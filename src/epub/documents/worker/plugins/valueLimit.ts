@@ -44,6 +44,8 @@ const longValue = 1000;
 const rootSelector = /^(?:(?:html|body|:root)(?![-\w])[^\s>+~,]*(?:\s*,\s*|$))+$/i;
 /** In characters. Browsers measure the path of a movement for each element anew. */
 const longestMotion = 2000;
+/** One animation has so many, and a crowd of elements no more of them. */
+const curveCommas = 3;
 /** That can stand in a space of their own, or change. Browsers draw each apart from the others, and sort them. */
 const mostInSpace = 1000;
 
@@ -101,7 +103,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "animation-name":
 			case "-webkit-animation":
 			case "-webkit-animation-name":
-				return list.measure(value) <= chapterLimits.commasInAnimations;
+				return list.measure(value) <= (isSmallDocument ? chapterLimits.commasInAnimations : curveCommas);
 			case "counter-increment":
 			case "counter-reset":
 			case "counter-set":
