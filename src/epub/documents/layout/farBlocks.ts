@@ -26,12 +26,11 @@ const containers = new Set("article aside blockquote body div dl main ol section
  * and answer nobody meanwhile.
  */
 export function hideFarBlocks(root: Element): void {
-	const chapter = ownerDocumentOf(root);
-	const contentRoot = chapter && contentRootOf(chapter);
-	const head = chapter && headOf(chapter);
-	if (!contentRoot || !head) {
+	const parts = findChapterParts(root);
+	if (!parts) {
 		return;
 	}
+	const { chapter, contentRoot, head } = parts;
 	const lengths = measureElements(contentRoot);
 	let stretch = 0;
 	let room = stretchLength;
@@ -69,6 +68,20 @@ export function* showFarBlocks(root: Element): StepwiseWork<void> {
 			yield;
 		}
 	}
+}
+
+interface ChapterParts {
+	chapter: Document;
+	contentRoot: Element;
+	/** Takes the style that hides what lies far. */
+	head: Element;
+}
+
+export function findChapterParts(root: Element): ChapterParts | null {
+	const chapter = ownerDocumentOf(root);
+	const contentRoot = chapter && contentRootOf(chapter);
+	const head = chapter && headOf(chapter);
+	return contentRoot && head ? { chapter, contentRoot, head } : null;
 }
 
 export function createHidingStyle(document: Document, attribute: string): Element {

@@ -4,12 +4,10 @@ import {
 	containsNode,
 	findAll,
 	getAttribute,
-	headOf,
 	insertNode,
 	isElement,
 	isText,
 	localNameOf,
-	ownerDocumentOf,
 	parentOf,
 	previousSiblingOf,
 	removeAttribute,
@@ -17,10 +15,9 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
-import { contentRootOf } from "../../documents/dom/domPositions.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
-import { createHidingStyle } from "../../documents/layout/farBlocks.ts";
+import { createHidingStyle, findChapterParts } from "../../documents/layout/farBlocks.ts";
 import { measureElements } from "../../documents/layout/measureElements.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import {
@@ -94,12 +91,11 @@ export class DeferredContent implements IReflowContinuation {
 		this.#stretchLength = stretchLength;
 		this.#longest = Math.ceil(stretchLength * wholeShare);
 		this.#fit = fit;
-		const chapter = ownerDocumentOf(root);
-		const contentRoot = chapter && contentRootOf(chapter);
-		const head = chapter && headOf(chapter);
-		if (!contentRoot || !head) {
+		const parts = findChapterParts(root);
+		if (!parts) {
 			return;
 		}
+		const { chapter, contentRoot, head } = parts;
 		const lengths = measureElements(contentRoot);
 		this.#wholeLength = lengths.get(contentRoot) ?? 0;
 		if (this.#wholeLength < stretchLength) {
