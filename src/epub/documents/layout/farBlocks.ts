@@ -1,11 +1,13 @@
 import {
 	childElementsOf,
+	childNodesOf,
 	createHtmlElement,
 	createText,
 	findAll,
 	getAttribute,
 	headOf,
 	insertNode,
+	isText,
 	localNameOf,
 	ownerDocumentOf,
 	removeAttribute,
@@ -13,8 +15,10 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
-import { measureElements } from "./measureElements.ts";
+import { pieceLengthsOf, textPieceName } from "../preparation/TextSplitProcessor.ts";
+import { isTooLongForOneLayout, measureElements } from "./measureElements.ts";
 
 const farAttribute = "data-lumestra-far";
 /** In letters. Browsers lay it out in a fifth of a second. */
@@ -25,7 +29,7 @@ const containers = new Set("article aside blockquote body div dl main ol section
  * Hides all but the beginning of a long chapter that isn't written yet. Browsers would lay it out in one go, for seconds,
  * and answer nobody meanwhile.
  */
-export function hideFarBlocks(root: Element): void {
+export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): void {
 	const parts = findChapterParts(root);
 	if (!parts) {
 		return;
@@ -35,9 +39,13 @@ export function hideFarBlocks(root: Element): void {
 	let stretch = 0;
 	let room = stretchLength;
 	const visit = (container: Element) => {
+		partTexts(container, recorder);
 		for (const child of Array.from(childElementsOf(container))) {
-			const length = lengths.get(child) ?? 0;
-			if (length > stretchLength && containers.has(localNameOf(child))) {
+			const length = lengths.get(child) ?? stretchLength;
+			if (
+				(length > stretchLength && containers.has(localNameOf(child))) ||
+				isTooLongForOneLayout(child, length)
+			) {
 				visit(child);
 				continue;
 			}
@@ -46,7 +54,8 @@ export function hideFarBlocks(root: Element): void {
 				stretch++;
 				room = stretchLength - length;
 			}
-			if (stretch > 0) {
+			// Text runs around line breaks, and each one that comes later would have it all laid out anew.
+			if (stretch > 0 && localNameOf(child) !== "br") {
 				setAttribute(child, farAttribute, String(stretch));
 			}
 		}
@@ -54,6 +63,15 @@ export function hideFarBlocks(root: Element): void {
 	visit(contentRoot);
 	if (stretch > 0) {
 		insertNode(head, createHidingStyle(chapter, farAttribute), null);
+	}
+}
+
+/** Only elements can be hidden. Some books are a single text. */
+function partTexts(container: Element, recorder: DomMutationRecorder): void {
+	for (const child of Array.from(childNodesOf(container))) {
+		if (isText(child) && child.data.length > stretchLength) {
+			recorder.splitText(child, pieceLengthsOf(child.data, stretchLength), textPieceName);
+		}
 	}
 }
 

@@ -1,6 +1,7 @@
 import {
 	findAll,
 	firstChildOf,
+	isHtmlElement,
 	isText,
 	localNameOf,
 	nextSiblingOf,
@@ -16,6 +17,11 @@ const extraLetters = new Map([
 	["q", 50],
 ]);
 
+/** A browser lays out so much in half a second. */
+export const longestIndivisible = 300_000;
+/** What stands in a page as one thing, however long it is. */
+const wholeElements = /^(?:button|ruby|select|textarea)$/;
+
 /**
  * What it costs to lay out the element and each one inside it, in letters. One walk takes less time than to read the text
  * of a long chapter as a whole.
@@ -30,4 +36,9 @@ export function measureElements(root: Element): Map<Node, number> {
 		lengths.set(element, length);
 	}
 	return lengths;
+}
+
+/** Whether it has to be laid out bit by bit, even if that is no use for what is shorter. */
+export function isTooLongForOneLayout(element: Element, length: number): boolean {
+	return length > longestIndivisible && isHtmlElement(element) && !wholeElements.test(localNameOf(element));
 }

@@ -3,6 +3,7 @@ import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 
+export const textPieceName = "x-lumestra-text-split";
 const separators = [".", "&", "!"];
 const maxLookBack = 500;
 
@@ -23,7 +24,7 @@ export class TextSplitProcessor implements IDocumentProcessor {
 			next = nextSiblingOf(child);
 			if (isText(child) && child.data.length > this.#maxLength) {
 				const lengths = pieceLengthsOf(child.data, this.#maxLength);
-				recorder.splitText(child, lengths, "x-lumestra-text-split");
+				recorder.splitText(child, lengths, textPieceName);
 			}
 		}
 	}

@@ -57,7 +57,7 @@ export async function prepareSameOriginDocumentView(
 		),
 	];
 
-	await Promise.all([
+	const [, recorder] = await Promise.all([
 		processedDocument.processStylesheets({
 			scriptedView: false,
 			pass2Plugins: reflowable
@@ -84,7 +84,7 @@ export async function prepareSameOriginDocumentView(
 	processedDocument.applyInlineStyles();
 	if (reflowable) {
 		const start = performance.now();
-		hideFarBlocks(processedDocument.getRootElement());
+		hideFarBlocks(processedDocument.getRootElement(), recorder);
 		await restAfterLongWork(start);
 	}
 	return new SameOriginDocumentView(

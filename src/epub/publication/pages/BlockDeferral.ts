@@ -1,6 +1,7 @@
 import {
 	childNodesOf,
 	createFragment,
+	firstChildOf,
 	isElement,
 	isHtmlElement,
 	isText,
@@ -10,6 +11,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
+import { isTooLongForOneLayout } from "../../documents/layout/measureElements.ts";
 import { hasInk } from "../reflow/dom/visibility.ts";
 
 export const deferredAttribute = "data-lumestra-deferred";
@@ -21,10 +23,6 @@ const divisibleElements = new Set([
 	..."a abbr b bdi bdo cite code em font i q s small span strong sub sup u".split(" "),
 ]);
 
-/** A browser lays out so much in half a second. */
-export const longestIndivisible = 300_000;
-/** What stands in a page as one thing, however long it is. */
-const wholeElements = /^(?:button|ruby|select|textarea)$/;
 const tableParts = /^t(?:able|body|foot|head)$/;
 
 interface DeferredElement {
@@ -116,7 +114,8 @@ export class BlockDeferral {
 
 	#defer(element: Element, length: number): void {
 		if (!this.#presentElements?.has(element)) {
-			this.blocks.push({ kind: "element", node: element, content: takeContent(element), length });
+			const content = firstChildOf(element) ? takeContent(element) : null;
+			this.blocks.push({ kind: "element", node: element, content, length });
 			setAttribute(element, deferredAttribute, hiddenValue);
 			return;
 		}
@@ -129,10 +128,8 @@ export class BlockDeferral {
 	}
 
 	#isDivisible(element: Element, length: number): boolean {
-		const name = localNameOf(element);
 		return (
-			(divisibleElements.has(name) ||
-				(length > longestIndivisible && isHtmlElement(element) && !wholeElements.test(name))) &&
+			(divisibleElements.has(localNameOf(element)) || isTooLongForOneLayout(element, length)) &&
 			(!this.#presentElements ||
 				!Array.from(childNodesOf(element)).some((child) => isText(child) && hasInk(child)))
 		);

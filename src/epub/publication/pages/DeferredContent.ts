@@ -18,15 +18,9 @@ import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
 import { createHidingStyle, findChapterParts } from "../../documents/layout/farBlocks.ts";
-import { measureElements } from "../../documents/layout/measureElements.ts";
+import { longestIndivisible, measureElements } from "../../documents/layout/measureElements.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
-import {
-	BlockDeferral,
-	type DeferredBlock,
-	deferredAttribute,
-	hiddenValue,
-	longestIndivisible,
-} from "./BlockDeferral.ts";
+import { BlockDeferral, type DeferredBlock, deferredAttribute, hiddenValue } from "./BlockDeferral.ts";
 import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
 
 const styleAttribute = "data-lumestra-deferred-style";

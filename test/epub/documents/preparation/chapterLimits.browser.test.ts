@@ -4,6 +4,7 @@ import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResp
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { XhtmlParser } from "../../../../src/core/xml/XhtmlParser.ts";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
+import { DomMutationRecorder } from "../../../../src/epub/documents/dom/DomMutationRecorder.ts";
 import { hideFarBlocks, showFarBlocks } from "../../../../src/epub/documents/layout/farBlocks.ts";
 import {
 	parkDirections,
@@ -405,10 +406,15 @@ it("a chapter longer than any book ends somewhere", () => {
 });
 
 it("a long chapter that isn't cut into pages is laid out in steps", () => {
-	const { documentElement: root } = parse(`<div>${"<p>a</p>".repeat(30_000)}</div>`);
-	hideFarBlocks(root);
-	const left = Array.from(showFarBlocks(root), () => root.querySelectorAll("[data-lumestra-far]").length);
-	expect(left).toEqual([11_820, 2730, 0]);
+	const countHidden = (content: string) => {
+		const { documentElement: root } = parse(content);
+		hideFarBlocks(root, new DomMutationRecorder());
+		return Array.from(showFarBlocks(root), () => root.querySelectorAll("[data-lumestra-far]").length);
+	};
+	expect(countHidden(`<div>${"<p>a</p>".repeat(30_000)}</div>`)).toEqual([11_820, 2730, 0]);
+	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`)).toEqual([2, 1, 0]);
+	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toEqual([11_820, 2730, 0]);
+	expect(countHidden(`<p>${"a<br>".repeat(30_000)}</p>`)).toEqual([]);
 });
 
 it("thousands of empty elements in a row are cut short", () => {
