@@ -21,7 +21,8 @@ export async function bundleScript(entry, minify, options = {}) {
 	return result.outputFiles[0].text;
 }
 
-const nameTable = /^export const (\w+) = \{\n((?:\t(?:\w+: "[^"\n]*",|\/\*\*.*\*\/)\n)+)\} as const;$/gm;
+const nameTable =
+	/^export const (\w+) = \{\n((?:\t(?:\w+: (?:"[^"\n]*"|\d+),|\/\*\*.*\*\/)\n)+)\} as const;$/gm;
 
 /** A script uses few of the names that a table holds. The bundler writes those of an enum where they are used, and drops the rest. */
 const tablesAsEnums = {

@@ -17,7 +17,12 @@ interface TapEvent {
 	mediaResource: { mediaTypeCategory: string } | null;
 	readerDocumentEventState: string;
 	relativeClientX: number;
-	target: { frameworkComponent: string } | null;
+	target: { frameworkComponent: string; nodeData?: TappedElement | null } | null;
+}
+
+interface TappedElement {
+	nodeName: string;
+	parent: TappedElement | null;
 }
 
 export interface LoadResponse {
@@ -104,11 +109,12 @@ export class BookHost {
 		}
 	}
 
-	/** The edges of the screen turn the page, unless a link, a mark or a player lies there or a selection ends there. */
+	/** The edges of the screen turn the page, unless something lies there that is tapped for itself or a selection ends there. */
 	#handleTap({ mediaResource, readerDocumentEventState, relativeClientX, target }: TapEvent): void {
 		const isTaken =
 			target?.frameworkComponent === "READER_VIEW_ANNOTATION" ||
-			readerDocumentEventState === "DEFAULT_PREVENTED" ||
+			readerDocumentEventState !== "NOT_PROCESSED" ||
+			isInField(target?.nodeData) ||
 			/^(?:audio|video)/.test(mediaResource?.mediaTypeCategory ?? "");
 		if (!isTaken && !this.#hasSelection && Math.abs(relativeClientX - 0.5) > 0.35) {
 			this.#turnTowards(relativeClientX > 0.5 ? "right" : "left");
@@ -305,4 +311,11 @@ export class BookHost {
 		add(toc?.children ?? [], 0);
 		return entries;
 	}
+}
+
+function isInField(element: TappedElement | null | undefined): boolean {
+	return (
+		!!element &&
+		(/^(?:button|input|label|select|textarea)$/.test(element.nodeName) || isInField(element.parent))
+	);
 }

@@ -4,6 +4,7 @@ import type { ContentBlockDataOptions } from "../engine/contracts/content.ts";
 import type { IReaderDocument } from "../engine/contracts/publication.ts";
 import type { Dimensions, IRenderableDocumentContext } from "../engine/view/renderableTypes.ts";
 import { PdfContentBlockTree } from "./blocks/PdfContentBlockTree.ts";
+import { fetchTextContent } from "./library/fetchTextContent.ts";
 import type { PdfDocumentProxy } from "./library/pdfLibraryTypes.ts";
 import { PdfContentLocation } from "./location/PdfContentLocation.ts";
 import type { PdfContentDocument } from "./PdfContentDocument.ts";
@@ -68,7 +69,7 @@ export class PdfReaderDocument implements IReaderDocument {
 	fetchContentBlockTree(): Promise<PdfContentBlockTree> {
 		return this.#parts.pages.usePage(
 			this.#contentDocument.getPageNumber(),
-			async (page) => new PdfContentBlockTree(this, await page.getTextContent(), page),
+			async (page) => new PdfContentBlockTree(this, await fetchTextContent(page), page),
 		);
 	}
 

@@ -4,7 +4,8 @@ import { createPageContext } from "./createPageContext.ts";
 import { openPdfView } from "./openPdfView.ts";
 
 const left = ["Loops run in the interpreter at first.", "Later they are compiled, and the"];
-const right = ["interpreter only looks on. A hyphen-", "ated word is a well-", "known thing."];
+/** The last of them holds a space that its font has no name for. */
+const right = ["interpreter only looks on. A hyphen-", "ated word is a well-", "known\x02thing."];
 const column = (texts: readonly string[], x: number) =>
 	texts.map((text, index) => ({ text, x, y: 700 - index * 20, size: 12 }));
 

@@ -19,6 +19,7 @@ import type {
 } from "../../engine/view/renderableTypes.ts";
 import type { ActiveTransformData, NavigationContentRanges } from "../../engine/view/rendererTypes.ts";
 import type { VisibleContentRects } from "../../engine/view/VisibleContentRects.ts";
+import { fetchTextContent } from "../library/fetchTextContent.ts";
 import type {
 	PdfDocumentProxy,
 	PdfPageProxy,
@@ -337,7 +338,7 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 			return;
 		}
 		this.#isTextFrameEmpty = false;
-		this.#textContent ??= this.#fetchTextContent();
+		this.#textContent ??= fetchTextContent(this.#parts.page);
 		let textContent: PdfTextContent;
 		try {
 			textContent = await this.#textContent;
@@ -354,11 +355,6 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 		if (frame === this.#textFrame) {
 			await frame.setTextContent(textContent).catch(logFailure);
 		}
-	}
-
-	/** The library throws at once when the document is gone. */
-	async #fetchTextContent(): Promise<PdfTextContent> {
-		return this.#parts.page.getTextContent();
 	}
 
 	#attachLinks(sheet: HTMLElement): void {

@@ -20,6 +20,7 @@ export class PointerReporter {
 	readonly #reportsMovePositions: boolean;
 	readonly #tracking: PointerTracking | TouchMouseTracking;
 	#lastTarget: EventTarget | null = null;
+	#isTouchTaken = false;
 
 	constructor(interceptor: DocumentEventInterceptor, host: HostChannel, options: PointerOptions) {
 		this.#interceptor = interceptor;
@@ -34,6 +35,12 @@ export class PointerReporter {
 		if (!options.forceTouchEvents && "onpointerdown" in window) {
 			const isMouseSwipeAllowed = options.isMouseSwipeNavigationAllowed;
 			this.#tracking = new PointerTracking({ ...parts, isMouseSwipeAllowed });
+			// Books keep what is dragged from the reader by touch events as well, which follow those of the pointer.
+			for (const type of ["touchstart", "touchmove"]) {
+				interceptor.addHandler(type, (event) => {
+					this.#isTouchTaken ||= event.defaultPrevented;
+				});
+			}
 			return;
 		}
 		this.#tracking = new TouchMouseTracking({ ...parts, isContentFrame: true });
@@ -55,6 +62,7 @@ export class PointerReporter {
 
 	#report(report: PointerReport): void {
 		const { type, domEvent, target } = report;
+		this.#isTouchTaken &&= type !== "pointerdown";
 		const hasPosition =
 			type === "pointerdown" ||
 			type === "pointerup" ||
@@ -67,7 +75,7 @@ export class PointerReporter {
 			engineEventDef: {
 				...createPlaceFields(report, domEvent, this.#interceptor),
 				...(hasPosition ? getNodePosition(target) : noPosition),
-				defaultPrevented: report.isDefaultPrevented,
+				defaultPrevented: report.isDefaultPrevented || this.#isTouchTaken || isSlider(target),
 				href: "",
 				isPrimary: report.isPrimary,
 				nodeData: isSameTarget ? undefined : this.#interceptor.getNodeData(domEvent),
@@ -76,4 +84,9 @@ export class PointerReporter {
 			},
 		});
 	}
+}
+
+/** Browsers move its handle without preventing anything. */
+function isSlider(target: EventTarget | null): boolean {
+	return target instanceof Element && Element.prototype.matches.call(target, "input[type=range]");
 }

@@ -163,6 +163,29 @@ it("reports pointers, from the first finger to the last, and keys", async () => 
 	]);
 });
 
+it("tells which drags the book keeps to itself", async () => {
+	const drag = (id: string) =>
+		`for (const [type, Kind] of [["pointerdown", PointerEvent], ["touchstart", Event], ["pointermove", PointerEvent],
+			["touchmove", Event], ["pointermove", PointerEvent], ["pointerup", PointerEvent]]) send($("${id}"), type, {}, Kind);`;
+	await run({
+		body: `<p id="started">x</p><p id="moved">x</p><input id="slider" type="range"/><p id="free">x</p>`,
+		scripts: [
+			`$("started").addEventListener("touchstart", (event) => event.preventDefault());
+			$("moved").addEventListener("touchmove", (event) => event.preventDefault());
+			${["started", "moved", "slider", "free"].map(drag).join("")}`,
+		],
+	});
+	const prevented = frame
+		.ofType("POINTER_EVENT")
+		.map(({ engineEventDef }) => (engineEventDef as Fields).defaultPrevented);
+	expect([0, 4, 8, 12].map((start) => prevented.slice(start, start + 3))).toEqual([
+		[false, true, true],
+		[false, false, true],
+		[true, true, true],
+		[false, false, false],
+	]);
+});
+
 it("makes pointers of the mouse where the app wants no pointer events", async () => {
 	await run({
 		body: `<p id="p">x</p>`,
