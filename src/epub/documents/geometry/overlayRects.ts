@@ -68,8 +68,11 @@ function getStartRect(node: Node): DOMRectReadOnly | null {
 
 /** Of the last character when the offset lies behind it. */
 function getCharacterRect(text: Text, offset: number): DOMRectReadOnly | null {
-	const start = Math.min(offset, text.data.length - 1);
-	return getTextRects(text, start, start + 1)[0] ?? null;
+	const { data } = text;
+	const start = Math.min(offset, data.length - 1);
+	// WebKit has no boxes for the white space that isn't shown, so the letter behind it counts.
+	const end = start + data.slice(start).search(/\S|.$/s) + 1;
+	return getTextRects(text, start, end)[0] ?? null;
 }
 
 function getTextRects(text: Text, start: number, end: number): DOMRect[] {

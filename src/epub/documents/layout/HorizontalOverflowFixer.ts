@@ -13,7 +13,14 @@ import {
 	scrollWidthOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
+import {
+	computedStyleOf,
+	readPixels,
+	type StyleValues,
+	setImportant,
+	tryImportant,
+	viewOf,
+} from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 import { measureRoom } from "./scaledBlocks.ts";
 import { watchLabels } from "./watchLabels.ts";
@@ -42,6 +49,9 @@ const mostTries = 4;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 /** WebKit needs it between rubies, and takes seconds for a line of thousands. */
 const brokenAnywhere = { ...brokenWords, "line-break": "anywhere" };
+
+/** By what keeps the lines as they are. */
+const brokenLines: StyleValues = { pre: "pre-wrap", nowrap: "normal" };
 
 /** Makes a box show what it holds, as far as its reader can't. */
 export type OpenBox = (element: HTMLElement) => Rounds;
@@ -126,34 +136,23 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (fontSize === undefined || !isHtmlElement(element)) {
 			return;
 		}
-		if (scrollWidthOf(element) > clientWidthOf(element)) {
+		if (excessOf(element) > 0) {
 			yield* this.#limitIndent(element);
 		}
-		const clientWidth = clientWidthOf(element);
-		const scrollWidth = scrollWidthOf(element);
-		if (scrollWidth <= clientWidth) {
+		const excess = excessOf(element);
+		if (excess <= 0) {
 			return;
 		}
-		const newSize = (clientWidth / scrollWidth) * fontSize - 0.1;
-		const shrink = prepareShrinking(element, newSize);
-		if (newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element)) {
-			yield;
-			const restore = shrink();
-			yield;
-			// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
-			if (scrollWidthOf(element) <= clientWidthOf(element)) {
-				this.#isMitigated = true;
-				return;
-			}
-			yield;
-			restore();
-			yield;
-		}
-		if (!(yield* this.#breakLines(element))) {
-			yield;
-			shrink();
-			this.#isMitigated = true;
-		}
+		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
+		const smaller = getSmallerLetters(element, newSize);
+		const isReadable = newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element);
+		// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
+		const isShrunk =
+			(isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0))) ||
+			// What the book has moved to the side sticks out with smaller letters, too.
+			(!(yield* this.#breakLines(element)) &&
+				(yield* attempt(element, smaller, () => excessOf(element) < excess / 2)));
+		this.#isMitigated ||= isShrunk;
 	}
 
 	/** Word processors place dates and greetings by an indent that may be wider than a phone. */
@@ -170,21 +169,12 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	/** Answers whether everything fits now. */
 	*#breakLines(element: HTMLElement): Rounds<boolean> {
 		const { whiteSpace } = computedStyleOf(element);
-		const keepsLines = whiteSpace === "pre" || whiteSpace === "nowrap";
+		const openLines = { "white-space": brokenLines[whiteSpace] ?? whiteSpace };
 		const hasRubies = findAll(element, "ruby").length > 0;
 		for (const breaks of hasRubies ? [brokenWords, brokenAnywhere] : [brokenWords]) {
-			yield;
-			const restore = tryImportant(element, {
-				...breaks,
-				...(keepsLines ? { "white-space": whiteSpace === "pre" ? "pre-wrap" : "normal" } : {}),
-			});
-			yield;
-			if (scrollWidthOf(element) <= clientWidthOf(element)) {
+			if (yield* attempt(element, { ...breaks, ...openLines }, () => excessOf(element) <= 0)) {
 				return true;
 			}
-			yield;
-			restore();
-			yield;
 		}
 		return false;
 	}
@@ -208,15 +198,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (yield* this.#shrinkTitle(element)) {
 			return true;
 		}
-		yield;
-		const restoreWords = tryImportant(element, brokenWords);
-		yield;
-		if (!this.#overflows(boxOf(element))) {
+		const isInside = () => !this.#overflows(boxOf(element));
+		if (yield* attempt(element, brokenWords, isInside)) {
 			return true;
 		}
-		yield;
-		restoreWords();
-		yield;
 		const style = computedStyleOf(element);
 		if (style.display === "inline") {
 			this.#vainTries.set(element, tries + 1);
@@ -281,18 +266,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (!(scale < 1 && newSize >= this.#plainFontSize)) {
 			return false;
 		}
-		const shrink = prepareShrinking(title, newSize);
-		yield;
-		const restore = shrink();
-		yield;
-		if (!this.#overflows(boxOf(element))) {
-			this.#isMitigated = true;
-			return true;
-		}
-		yield;
-		restore();
-		yield;
-		return false;
+		const smaller = getSmallerLetters(title, newSize);
+		const isShrunk = yield* attempt(title, smaller, () => !this.#overflows(boxOf(element)));
+		this.#isMitigated ||= isShrunk;
+		return isShrunk;
 	}
 
 	/** Shifted, what stands right of the text would cover its last words. */
@@ -320,13 +297,21 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const shiftLeft = (left - rect.left) * unit;
 		const shiftRight = (right - rect.right) * unit;
 		const availableWidth = right - left;
+		const transform = computedStyleOf(element).transform.replace("none", "");
 		if (rect.width < availableWidth) {
 			const shift = rect.right > right ? shiftRight : rect.left < left ? shiftLeft : 0;
 			yield;
 			if (shift !== 0) {
-				setImportant(element, { transform: `translateX(${shift}px)` });
+				setImportant(element, { transform: `translateX(${shift}px) ${transform}` });
 			}
 			return shift !== 0;
+		}
+		if (transform) {
+			yield;
+			setImportant(element, { transform: "none" });
+			yield;
+			const newRect = boxOf(element);
+			return !this.#overflows(newRect) || (yield* this.#fit(element, newRect, { left, right }));
 		}
 		const scale = availableWidth / rect.width;
 		const shift = Math.abs(shiftLeft) < smallestShift ? "" : `translateX(${shiftLeft}px) `;
@@ -339,15 +324,30 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	}
 }
 
+/** By how much an element's content is wider than itself. */
+function excessOf(element: Element): number {
+	return scrollWidthOf(element) - clientWidthOf(element);
+}
+
+/** Undoes a change that doesn't help. */
+function* attempt(element: HTMLElement, values: StyleValues, hasHelped: () => boolean): Rounds<boolean> {
+	yield;
+	const undo = tryImportant(element, values);
+	yield;
+	if (hasHelped()) {
+		return true;
+	}
+	yield;
+	undo();
+	yield;
+	return false;
+}
+
 /** Spaced letters stay as far apart as suits their size. */
-function prepareShrinking(element: HTMLElement, newSize: number): () => () => void {
+function getSmallerLetters(element: HTMLElement, newSize: number): StyleValues {
 	const { fontSize, letterSpacing } = computedStyleOf(element);
 	const spacing = (readPixels(letterSpacing) * newSize) / readPixels(fontSize);
-	return () =>
-		tryImportant(element, {
-			"font-size": `${newSize}px`,
-			...(spacing > 0 ? { "letter-spacing": `${spacing}px` } : {}),
-		});
+	return { "font-size": `${newSize}px`, "letter-spacing": spacing > 0 ? `${spacing}px` : letterSpacing };
 }
 
 /** Word processors set the size of letters on the last of several elements inside each other. */

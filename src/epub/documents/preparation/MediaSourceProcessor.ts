@@ -98,6 +98,8 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 	#takeImage(element: Element): void {
 		const imgSource = this.#createRecord(getAttribute(element, "src"), null);
 		removeAttribute(element, "src");
+		// Browsers would take one of these instead, and can't load them either.
+		removeAttribute(element, "srcset");
 		if (imgSource) {
 			this.#addEntry({ category: MediaTypeCategory.IMAGE, element, tagName: "img", sources: [], imgSource });
 		}

@@ -4,12 +4,12 @@
  */
 
 export const htmlAttributes = names(`
-	align alt autoplay border cite class colspan content controls controlslist coords datetime default
-	dir draggable frameborder headers height hidden high href hreflang http-equiv ibooks:readaloud
-	ibooks:readaloud-turn-style ibooks:pause-readaloud id kind label lang loop low marginheight
-	marginwidth max media min muted name open optimum playsinline poster rel reversed role rowspan scope
-	scrolling shape sizes span src srclang start style summary title translate usemap value width xml:id
-	xml:lang
+	align alt autoplay border cellpadding cellspacing cite class colspan content controls controlslist
+	coords datetime default dir draggable frame frameborder headers height hidden high href hreflang
+	http-equiv ibooks:readaloud ibooks:readaloud-turn-style ibooks:pause-readaloud id kind label lang loop
+	low marginheight marginwidth max media min muted name open optimum playsinline poster rel reversed
+	role rowspan rules scope scrolling shape sizes span src srclang start style summary title translate
+	usemap valign value width xml:id xml:lang
 `);
 
 export const htmlElements = names(`
@@ -39,7 +39,7 @@ export const blockElements = names(`
 
 export const mathMlAttributes = names(`
 	accent accentunder actiontype align alignmentscope altimg altimg-width altimg-height altimg-valign
-	alttext bevelled charalign close columnalign columnlines columnspacing columnspan columnwidth
+	alttext bevelled charalign class close columnalign columnlines columnspacing columnspan columnwidth
 	crossout decimalpoint denomalign depth dir display displaystyle edge equalcolumns equalrows fence
 	form frame framespacing groupalign height href id indentalign indentalignfirst indentalignlast
 	indentshift indentshiftfirst indentshiftlast indenttarget infixlinebreakstyle largeop length
@@ -54,7 +54,7 @@ export const mathMlElements = names(`
 	annotation-xml maction maligngroup malignmark math menclose merror mfenced mfrac mglyph mi
 	mlabeledtr mlongdiv mmultiscripts mn mo mover mpadded mphantom mprescripts mroot mrow ms msline
 	mspace msqrt mstyle mscarries mscarry msgroup msrow mstack msub msubsup msup munder munderover
-	mtable mtext mtd mtr semantics
+	mtable mtext mtd mtr none semantics
 `);
 
 export const svgAttributes = names(`
@@ -67,18 +67,18 @@ export const svgAttributes = names(`
 	font-weight fr fx fy gradientTransform gradientUnits height href id image-rendering in in2 k1 k2 k3
 	k4 kernelMatrix kernelUnitLength kerning keyPoints keySplines keyTimes lang lengthAdjust
 	letter-spacing lighting-color limitingConeAngle local marker-end marker-mid marker-start
-	markerHeight markerUnits markerWidth mask maskContentUnits maskUnits max media method min mode name
-	numOctaves offset opacity operator order orient overflow paint-order path pathLength
+	markerHeight markerUnits markerWidth mask mask-type maskContentUnits maskUnits max media method min
+	mode name numOctaves offset opacity operator order orient overflow paint-order path pathLength
 	patternContentUnits patternTransform patternUnits pointer-events points pointsAtX pointsAtY
 	pointsAtZ preserveAlpha preserveAspectRatio primitiveUnits r radius refX refY repeatCount repeatDur
-	requiredFeatures restart result rotate rx ry scale seed shape-rendering slope spacing
-	specularConstant specularExponent spreadMethod startOffset stdDeviation stitchTiles style stop-color
-	stop-opacity strikethrough-position strikethrough-thickness stroke stroke-dasharray
+	requiredExtensions requiredFeatures restart result rotate rx ry scale seed shape-rendering slope
+	spacing specularConstant specularExponent spreadMethod startOffset stdDeviation stitchTiles style
+	stop-color stop-opacity strikethrough-position strikethrough-thickness stroke stroke-dasharray
 	stroke-dashoffset stroke-linecap stroke-linejoin stroke-miterlimit stroke-opacity stroke-width
-	surfaceScale tabindex tableValues targetX targetY text-anchor text-decoration text-rendering
-	textLength title transform type values vector-effect version viewBox visibility width word-spacing
-	writing-mode x x1 x2 xChannelSelector xlink:href xlink:title xml:space xml:lang xmlns xmlns:xlink y
-	y1 y2 yChannelSelector z
+	surfaceScale systemLanguage tabindex tableValues targetX targetY text-anchor text-decoration
+	text-rendering textLength title transform transform-origin type unicode-bidi values vector-effect
+	version viewBox visibility width word-spacing writing-mode x x1 x2 xChannelSelector xlink:href
+	xlink:title xml:space xml:lang xmlns xmlns:xlink y y1 y2 yChannelSelector z
 `);
 
 export const svgElements = names(`

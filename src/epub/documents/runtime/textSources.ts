@@ -1,4 +1,4 @@
-import { createText, insertNode } from "../../../core/dom/documentMembers.ts";
+import { createText, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { fetchText, isDirectUrl } from "./bookResources.ts";
 import type { HostChannel } from "./HostChannel.ts";
@@ -28,7 +28,8 @@ function overrideTextSource<Target extends Element, Name extends keyof Target & 
 ): void {
 	const sources = new WeakMap<Element, string>();
 	overrideSource(prototype, name, {
-		get: (element) => sources.get(element) ?? null,
+		// Libraries look for their own script to find the files beside it. Those of the book hold their text.
+		get: (element) => sources.get(element) ?? getAttribute(element, "data-lumestra-org-src"),
 		set: (element, source) => {
 			if (!source || isDirectUrl(source)) {
 				sources.delete(element);

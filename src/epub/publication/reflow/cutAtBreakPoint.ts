@@ -1,21 +1,32 @@
 import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import {
+	childNodesOf,
 	createFragment,
+	findAll,
+	hasAttribute,
 	insertNode,
 	isElement,
 	isHtmlElement,
 	isText,
+	nextElementSiblingOf,
+	nextSiblingOf,
 	parentOf,
+	previousElementSiblingOf,
 	setAttribute,
 	styleOf,
 } from "../../../core/dom/documentMembers.ts";
+import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
-import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
+import { findContinuedRun, findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
 import { readPageCounters } from "./PageCounters.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
 import { BreakContainerType, type IReflowDocument, type ReflowResult } from "./reflowTypes.ts";
+
+/** Mark the pieces of what is the first or the last child in the chapter. Styles ask for them. */
+const firstChildAttribute = "data-lumestra-first-child";
+const lastChildAttribute = "data-lumestra-last-child";
 
 type Cut = Pick<
 	ReflowResult,
@@ -34,6 +45,7 @@ export function cutAtBreakPoint(
 	const { container, offset, rootScope } = breakPoint;
 	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
+	const mendIndents = watchIndents(breakPoint);
 	const seams: Seam[] = [];
 	const split = (element: Element, index: number) => {
 		const elementPiece = breakElement(element, index, config);
@@ -64,6 +76,7 @@ export function cutAtBreakPoint(
 		parent = parentOf(node);
 	}
 	counters?.continueInRest();
+	mendIndents();
 	const pageContent = createFragment(rootScope.element.ownerDocument);
 	pageContent.appendChild(piece);
 	return {
@@ -75,13 +88,51 @@ export function cutAtBreakPoint(
 	};
 }
 
+/**
+ * Many books indent only what follows another paragraph, and the first one of a page follows none any more. Lines that go
+ * on have no indent. Answers what has to be done after the cut.
+ */
+function watchIndents(breakPoint: BreakPoint): () => void {
+	const continued = findContinuedRun(breakPoint)?.parent.element;
+	const next = continued ? null : findNextElement(breakPoint);
+	const indent = next && computedStyleOf(next).textIndent;
+	return () => {
+		if (next && indent && computedStyleOf(next).textIndent !== indent) {
+			// Not as important as what a paragraph gets that goes on from the page before.
+			styleOf(next).setProperty("text-indent", indent);
+		}
+		// Blocks inside would take it over.
+		const isChanged = continued && findAll(continued, "p, div, li, h1, h2, h3, h4, h5, h6").length === 0;
+		if (isChanged && computedStyleOf(continued).textIndent !== "0px") {
+			setImportant(continued, { "text-indent": "0" });
+		}
+	};
+}
+
+function findNextElement({ container, offset }: BreakPoint): HTMLElement | null {
+	let next = isElement(container) ? (childNodesOf(container)[offset] ?? null) : null;
+	while (next && !isElement(next)) {
+		next = nextSiblingOf(next);
+	}
+	return isHtmlElement(next) ? next : null;
+}
+
 function breakElement(element: Element, offset: number, config: ReflowEngineConfig): Element {
 	const piece = config.getElementFragmenter(element, offset).breakElement(element, offset);
 	const { fragmentAttributeNameBeforeBreak, fragmentAttributeNameAfterBreak } = config.options;
+	const parent = parentOf(element);
 	if (fragmentAttributeNameAfterBreak) {
+		// What is left of a parent begins with another child than the parent did.
+		const isParentWhole = isElement(parent) && !hasAttribute(parent, fragmentAttributeNameAfterBreak);
+		if (isParentWhole && !previousElementSiblingOf(element)) {
+			setAttribute(element, firstChildAttribute, "");
+		}
 		setAttribute(element, fragmentAttributeNameAfterBreak, "");
 	}
 	if (fragmentAttributeNameBeforeBreak) {
+		if (!nextElementSiblingOf(element)) {
+			setAttribute(piece, lastChildAttribute, "");
+		}
 		setAttribute(piece, fragmentAttributeNameBeforeBreak, "");
 	}
 	return piece;

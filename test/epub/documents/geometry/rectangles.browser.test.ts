@@ -44,7 +44,7 @@ it("lists each line of text and each picture once", async () => {
 
 it("covers a range, and stands where a point is", async () => {
 	frame = await openFrame(
-		`<p id="p">Some <i>text</i></p><p id="empty"></p><div style="height: 40px"></div><p id="q">After</p>`,
+		`<p id="p">Some <i>text</i></p><p id="empty"></p><div style="height: 40px"></div><p id="q">After\n\t\t\tall</p>`,
 	);
 	const rects = getRangeRects(point("#p", 2, 0), point("#q", 1, 0), frame.body);
 	expect(rects.map(lineOf)).toEqual([0, 0, 1, 3]);
@@ -53,6 +53,7 @@ it("covers a range, and stands where a point is", async () => {
 		[point("i", 0), 0],
 		[point("#empty", 0), 1],
 		[point("#q", 3, 0), 3],
+		[point("#q", 8, 0), 3],
 		[point("body", 4), 4],
 	];
 	for (const [caret, line] of carets) {

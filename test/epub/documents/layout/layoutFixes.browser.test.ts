@@ -113,6 +113,18 @@ describe("what sticks out of a page", () => {
 			false,
 		],
 		[
+			"a number that the book has moved to the margin",
+			'<i id="x" style="position: absolute; left: 20px; width: 40px; transform: translateX(-100%)">9</i>',
+			"translateX(20px) matrix(1, 0, 0, 1, -40, 0)",
+			false,
+		],
+		[
+			"a wide box that the book has moved to the middle",
+			'<div id="x" style="position: absolute; left: 50%; width: 400px; transform: translateX(-50%)">a</div>',
+			"translateX(-150px) scale(0.75)",
+			true,
+		],
+		[
 			"a placed box that is too wide",
 			'<div id="x" style="position: absolute; left: 0; width: 450px">a</div>',
 			"scale(0.666667)",
@@ -129,6 +141,13 @@ describe("what sticks out of a page", () => {
 		expect(page.body.style.fontSize).toBe("");
 		expect((page.querySelector("#x") as HTMLElement).style.transform).toBe(transform);
 		expect(fixer.isMitigated()).toBe(isMitigated);
+	});
+
+	it("makes no text smaller that has only been moved within the page", async () => {
+		const number = '<i style="position: absolute; right: -10px">9</i>';
+		const page = await showPage(`<div id="x" style="position: relative; margin: 0 20px">a ${number}</div>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+		expect(getComputedStyle(page.querySelector("#x") as Element).fontSize).toBe("16px");
 	});
 
 	it("is not broken after every few letters to fit a table", async () => {

@@ -54,16 +54,24 @@ describe("the whitelist", () => {
 			"<span><span><p>b</p></span></span>",
 		],
 		['<ol type="a"><li type="i"/></ol><p type="a"/>', '<ol type="a"><li type="i"></li></ol><p></p>'],
+		[
+			'<table cellpadding="4" onclick="a"><tr><td valign="top">a</td></tr></table>',
+			'<table cellpadding="4"><tr><td valign="top">a</td></tr></table>',
+		],
 		[`<img src="${png}"/><img src="data:text/html,x" srcset="a"/>`, `<img src="${png}" /><img />`],
 		[
 			'<a href="vb&#10;script:x" aria-label="a" data-a="b" epub:type="c" o:b="d" ping="e"/>',
 			'<a aria-label="a" data-a="b" epub:type="c"></a>',
 		],
 		["<math><span/><mi/></math><span/>", "<math><mi></mi></math><span></span>"],
-		["<m:math><m:mi/><m:x/></m:math>", "<m:math><m:mi/></m:math>"],
+		['<m:math class="a"><m:mi/><m:none/><m:x/></m:math>', '<m:math class="a"><m:mi/><m:none/></m:math>'],
 		[
 			'<s:rect fill="url(#a)"/><s:rect fill=" url (a.svg)"/><s:foreignObject/>',
 			'<s:rect fill="url(#a)"/><s:rect/>',
+		],
+		[
+			'<s:mask mask-type="alpha" onclick="a"/><s:g systemLanguage="fr"/>',
+			'<s:mask mask-type="alpha"/><s:g systemLanguage="fr"/>',
 		],
 		[`<s:image xlink:href="${png}"/><s:use xlink:href="${png}"/>`, `<s:image xlink:href="${png}"/><s:use/>`],
 		["<o:p/><p data-lumestra-inline-script-onclick='a'/>", '<p data-lumestra-inline-script-onclick="a"></p>'],

@@ -224,13 +224,18 @@ describe("media sources", () => {
 	it.each([
 		[`<img src="${png}"/>`, { isDataUrl: true, remote: false, src: png, type: "image/png" }, ""],
 		['<img src="data:text/plain,x"/>', undefined, ""],
+		[
+			'<img src="b.png" srcset="c.png 2x"/>',
+			{ isDataUrl: false, remote: true, src: "b.png", type: null },
+			"",
+		],
 		['<s:image xlink:href="#a"/>', null, "#a"],
 		['<s:image xlink:href="b.png"/>', { isDataUrl: false, remote: true, src: "b.png", type: null }, ""],
 		['<s:image href="b.png"/>', { isDataUrl: false, remote: true, src: "b.png", type: null }, ""],
 	])("of images are taken out: %s", async (body, imgSource, keptReference) => {
 		const { markup, entries } = await entriesOf(body);
 		expect(entries[0]?.imgSource).toEqual(imgSource);
-		expect(/(?:src|href)="([^"]*)"/.exec(markup.replace(/data-lumestra-\S+/, ""))?.[1] ?? "").toBe(
+		expect(/(?:src|srcset|href)="([^"]*)"/.exec(markup.replace(/data-lumestra-\S+/, ""))?.[1] ?? "").toBe(
 			keptReference,
 		);
 	});

@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from "vitest";
 import { server } from "vitest/browser";
 import { click, until } from "./frameTools.ts";
-import { ScriptedFrame } from "./scriptedFrame.ts";
+import { createScript, helpers, ScriptedFrame } from "./scriptedFrame.ts";
 
 let frame: ScriptedFrame;
 
@@ -134,4 +134,14 @@ it("loads scripts and stylesheets that scripts ask for", async () => {
 	});
 	await until(() => expect(frame.told).toHaveLength(3));
 	expect(frame.told.sort()).toEqual([["link", "rgb(1, 2, 3)"], ["more"], ["script", "ran", "more.js"]]);
+});
+
+it("lets a script of the book find the address that the book gave it", async () => {
+	const script = createScript("const me = document.currentScript; tell(me.src, me.getAttribute('src'))");
+	const attributes = [{ name: "data-lumestra-org-src", value: "lib/widget.js" }];
+	frame = await ScriptedFrame.open({
+		body: "",
+		init: { scripts: [createScript(helpers), { ...script, attributes }] },
+	});
+	await until(() => expect(frame.told).toEqual([["lib/widget.js", "lib/widget.js"]]));
 });

@@ -187,7 +187,13 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"firstPseudoSelectorRewriter",
 			null,
 			"p:first-child b{c:d}",
-			"p:first-child:not(:where([data-lumestra-fragmented-at-start] > *)) b {c: d}",
+			"p:first-child:not(:where([data-lumestra-fragmented-at-start] > :not([data-lumestra-first-child]))) b {c: d}",
+		],
+		[
+			"firstPseudoSelectorRewriter",
+			null,
+			"p:last-child{c:d}",
+			"p:last-child:not(:where([data-lumestra-fragmented-at-end] > :not([data-lumestra-last-child]))) {c: d}",
 		],
 		[
 			"firstPseudoSelectorRewriter",

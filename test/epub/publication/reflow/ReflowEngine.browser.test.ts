@@ -317,6 +317,30 @@ describe("what a page end splits", () => {
 		}
 	});
 
+	it("leaves the next paragraph the indent that it has for following another one", async () => {
+		const styles = `${ownStyles} p + p { text-indent: 24px } hr + p { text-indent: 0 }`;
+		const frame = await openPageFrame(
+			repeat(60, () => lines(2)),
+			styles,
+			330,
+		);
+		const indents = cutPages(frame).map((page) =>
+			Array.from(showCutPage(frame, page).children, (paragraph) => getComputedStyle(paragraph).textIndent),
+		);
+		expect(indents.length).toBeGreaterThan(3);
+		expect(indents.flat().filter((indent) => indent !== "24px")).toEqual(["0px"]);
+	});
+
+	it("has an indent only where it begins, whatever element it is", async () => {
+		const text = `<div class="lines">${"word ".repeat(50)}</div>`;
+		const frame = await openPageFrame(text.repeat(3), `${ownStyles} div { text-indent: 24px }`, 330);
+		const indents = cutPages(frame).flatMap((page) =>
+			Array.from(showCutPage(frame, page).children, (paragraph) => getComputedStyle(paragraph).textIndent),
+		);
+		expect(indents.length).toBeGreaterThan(9);
+		expect(indents.filter((indent) => indent === "24px")).toHaveLength(3);
+	});
+
 	it("counts on, in counters that nest and that siblings share", async () => {
 		// A sign for each number, so that a number can be read from the room that it takes.
 		const styles = `${ownStyles}

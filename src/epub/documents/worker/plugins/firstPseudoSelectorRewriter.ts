@@ -4,14 +4,26 @@ import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { findPseudos } from "../selectors.ts";
 
 const continued = "[data-lumestra-fragmented-at-start]";
+/** `:where` keeps the specificity. The marks are on pieces of what is the first or the last child in the chapter, too. */
+const noFirstChild = `:not(:where(${continued} > :not([data-lumestra-first-child])))`;
+const noLastChild = ":not(:where([data-lumestra-fragmented-at-end] > :not([data-lumestra-last-child])))";
+
+const additions = new Map([
+	["first-child", noFirstChild],
+	["first-of-type", noFirstChild],
+	["last-child", noLastChild],
+	["last-of-type", noLastChild],
+	["only-child", noFirstChild + noLastChild],
+	["only-of-type", noFirstChild + noLastChild],
+]);
 
 /**
- * Each page is a document of its own, on which other elements come first than in the chapter. An element that
- * goes on from the page before, or whose parent does, is the first of nothing.
+ * Each page is a document of its own, on which other elements come first and last than in the chapter. Where a parent goes
+ * on from the page before, or on the next one, that counts for nothing.
  */
 export const firstPseudoSelectorRewriter: StylesheetPlugin<"firstPseudoSelectorRewriter"> = (styles) => {
 	styles.forEachRule((rule) => {
-		if (rule.kind === "style" && /:first-/i.test(rule.selector)) {
+		if (rule.kind === "style" && /:(?:first|last|only)-/i.test(rule.selector)) {
 			rule.selector = rewriteSelector(rule.selector);
 		}
 	});
@@ -21,9 +33,9 @@ function rewriteSelector(selector: string): string {
 	const insertions: { position: number; text: string }[] = [];
 	const search = (components: readonly CssComponentValue[]) => {
 		for (const { name, start, end, values } of findPseudos(components)) {
-			// `:where` keeps the specificity.
-			if (name === "first-child" || name === "first-of-type") {
-				insertions.push({ position: end, text: `:not(:where(${continued} > *))` });
+			const addition = additions.get(name);
+			if (addition) {
+				insertions.push({ position: end, text: addition });
 			} else if (name === "first-letter" || name === "first-line") {
 				insertions.push({ position: start, text: `:not(:where(${continued}))` });
 			}

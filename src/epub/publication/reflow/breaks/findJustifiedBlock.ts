@@ -13,21 +13,26 @@ import { RangeScope } from "../scopes/RangeScope.ts";
 import type { BreakPoint } from "./BreakPoint.ts";
 import { ScopeBreakPoint } from "./ScopeBreakPoint.ts";
 
+/** The lines that go on after the break. */
+export function findContinuedRun(breakPoint: BreakPoint): RangeScope | null {
+	if (!(breakPoint instanceof ScopeBreakPoint) || !breakPoint.isValid()) {
+		return null;
+	}
+	const { scope } = breakPoint.getDeepestOrphan();
+	return scope instanceof RangeScope && scope === breakPoint.getDeepestWidow().scope ? scope : null;
+}
+
 /**
  * The justified paragraph that goes on after the break. Its last line on the page would be taken for the end of the
  * paragraph, and stay shorter than all others.
  */
 export function findJustifiedBlock(breakPoint: BreakPoint, config: ReflowEngineConfig): Element | null {
-	if (!(breakPoint instanceof ScopeBreakPoint) || !breakPoint.isValid() || isAtLineBreak(breakPoint)) {
-		return null;
-	}
-	const { scope } = breakPoint.getDeepestOrphan();
+	const run = findContinuedRun(breakPoint);
 	// Blocks that stand before the run in the same element would take the style over.
-	const isWholeBlock = scope instanceof RangeScope && scope.parent.children[0] === scope;
-	if (!isWholeBlock || scope !== breakPoint.getDeepestWidow().scope) {
+	if (!run || run.parent.children[0] !== run || isAtLineBreak(breakPoint)) {
 		return null;
 	}
-	const { element } = scope.parent;
+	const { element } = run.parent;
 	const style = config.getRfElement(element);
 	const isJustified =
 		style.getStyle("textAlign") === "justify" &&
