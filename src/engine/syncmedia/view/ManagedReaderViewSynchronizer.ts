@@ -41,6 +41,7 @@ export class ManagedReaderViewSynchronizer {
 		this.#readerView = readerView;
 		this.#releasePlayer = releasePlayer;
 		this.#options = options;
+		readerView.addEngineEventListener("navigationStarted", this.#forgetState);
 		readerView.addEngineEventListener("visibleRangeChanged", this.#handleVisibleRange);
 		readerView.addEngineEventListener(
 			"syncMediaReaderViewSynchronizationStateChanged",
@@ -52,6 +53,7 @@ export class ManagedReaderViewSynchronizer {
 
 	destroy(): void {
 		this.#stopMovingOn();
+		this.#readerView.removeEngineEventListener("navigationStarted", this.#forgetState);
 		this.#readerView.removeEngineEventListener("visibleRangeChanged", this.#handleVisibleRange);
 		this.#readerView.removeEngineEventListener(
 			"syncMediaReaderViewSynchronizationStateChanged",
@@ -64,6 +66,11 @@ export class ManagedReaderViewSynchronizer {
 	setOptions(options: IManagedReaderViewSynchronizationOptions): void {
 		this.#options = options;
 	}
+
+	/** It told of the page that the view leaves. Who plays on before the next state would turn once more. */
+	readonly #forgetState = () => {
+		this.#lastState = null;
+	};
 
 	readonly #handleVisibleRange = () => {
 		this.#lastVisibleRangeChange = performance.now();

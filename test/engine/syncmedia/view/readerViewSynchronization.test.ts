@@ -192,6 +192,28 @@ describe("does not mistake", () => {
 		expect(player.isPlaying()).toBe(true);
 	});
 
+	it.each([
+		["where it was", null, 1, 1],
+		["at a sentence far away", 72000, 7, 2],
+	])("the page before for the new one when a pause as it turns ends %s", async (_, timeMs, page, moves) => {
+		const { play, player, view } = await bindPlayer();
+		const timeline = player.getTimeline();
+		const fetchTimelinePosition = timeline.fetchTimelinePosition.bind(timeline);
+		vi.spyOn(timeline, "fetchTimelinePosition").mockImplementation(async (location) => {
+			await new Promise((resolve) => setTimeout(resolve, 200));
+			return fetchTimelinePosition(location);
+		});
+		await play(10.4);
+		expect(view.page).toBe(1);
+		player.pause();
+		if (timeMs !== null) {
+			player.seekToApproximateTimeMs(timeMs);
+		}
+		player.play();
+		await play(2);
+		expect([view.page, view.moves.length]).toEqual([page, moves]);
+	});
+
 	it("text that flows anew for a turned page", async () => {
 		const { getSeconds, play, takeNews, view } = await bindPlayer();
 		await play(8);
