@@ -149,10 +149,17 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			restore();
 			yield;
 		}
-		if (!(yield* this.#breakLines(element))) {
-			yield;
-			shrink();
+		if (yield* this.#breakLines(element)) {
+			return;
+		}
+		yield;
+		const restore = shrink();
+		yield;
+		if (scrollWidthOf(element) < scrollWidth) {
 			this.#isMitigated = true;
+		} else {
+			yield;
+			restore();
 		}
 	}
 
