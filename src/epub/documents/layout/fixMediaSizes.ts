@@ -1,4 +1,4 @@
-import { findAll, getAttribute, localNameOf } from "../../../core/dom/documentMembers.ts";
+import { boxOf, findAll, getAttribute, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
 import {
@@ -29,13 +29,19 @@ export function fixMediaSizes(root: Element): void {
 
 function findBetterSize(element: HTMLElement, vectorSize: Dimensions | undefined): StyleValues | null {
 	const style = computedStyleOf(element);
-	if (Number.parseFloat(style.width) > viewOf(element).innerWidth) {
+	if (isTooWide(element, Number.parseFloat(style.width))) {
 		return { width: "100%", height: "auto" };
 	}
 	const isShownPicture =
 		localNameOf(element) === "img" && style.objectFit === "fill" && element.offsetWidth > 0;
 	const ratio = isShownPicture ? findRatio(vectorSize ?? readSize(element as HTMLImageElement)) : null;
 	return ratio === null ? null : findUndistortedSize(style, ratio);
+}
+
+/** In a scaled block, it is shown smaller than its style says. What isn't shown yet has no box. */
+function isTooWide(element: HTMLElement, width: number): boolean {
+	const { innerWidth } = viewOf(element);
+	return width > innerWidth && (boxOf(element).width || width) > innerWidth;
 }
 
 /** As large as the picture can be inside the box that it has. Null where it has its proportions. */

@@ -159,6 +159,18 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "code").width).toBeGreaterThan(60);
 	});
 
+	it("changes no text around it where that doesn't help, least of all code, which would grow", async () => {
+		const page = await showPage('<p><i style="padding-left: 400px"></i></p><pre>code</pre>');
+		const { width } = rectOf(page, "pre");
+		const readSize = () => getComputedStyle(page.querySelector("pre") as Element).fontSize;
+		const size = readSize();
+		const fixer = new HorizontalOverflowFixer();
+		finishWork(runInRounds([page.documentElement], [fixer]));
+		expect(page.body.scrollWidth).toBeGreaterThan(width);
+		expect(readSize()).toBe(size);
+		expect(fixer.isMitigated()).toBe(false);
+	});
+
 	it("is brought back in a few steps, however many elements it stands in", async () => {
 		const page = await showPage(`<p id="x">${`${"<b>".repeat(50)}a${"</b>".repeat(50)}`.repeat(60)}</p>`);
 		// Each step may cost a layout.
@@ -375,6 +387,7 @@ describe("media", () => {
 		["a small icon, rounded", 'style="width: 12px; height: 12px"', [25, 24], [12, 11.52]],
 		["a dot drawn out to a line", 'style="width: 100%; height: 2px"', [1, 1], [300, 2]],
 		["as it should be", "", [60, 30], [60, 30]],
+		["in a block that was scaled", 'style="transform: scale(0.25)"', [600, 300], [150, 75]],
 	])("have their proportions inside the page: %s", async (_, attributes, [width, height], shown) => {
 		const page = await showPage(`<img src="${picture(width, height)}" ${attributes}>`);
 		fixMediaSizes(page.body);
