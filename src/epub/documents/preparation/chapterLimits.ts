@@ -100,6 +100,11 @@ export const chapterLimits = {
 	keyframes: 500,
 	/** Chinese ones come in a hundred parts, for each weight anew. */
 	fontFaces: 500,
+	/**
+	 * Of one family that have the same character: each weight and slant has one. WebKit looks into all of them, for each size
+	 * of letters anew.
+	 */
+	facesOfCharacter: 50,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
 	/** Items of lists that have a number of their own. Those behind them count on. */
@@ -153,4 +158,6 @@ export const chapterLimits = {
 	rubiesInRuby: 10,
 	/** Accents and vowel signs on one letter. */
 	marksInARow: 40,
+	/** Of one text, for all marks together that turn its direction. WebKit takes up to four nanoseconds for each. */
+	lettersForMarks: 10_000_000,
 } as const;

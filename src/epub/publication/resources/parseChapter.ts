@@ -15,6 +15,7 @@ import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
 import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
+import { limitDirectionMarks } from "../../documents/preparation/limitDirectionMarks.ts";
 import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
 import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
 import { limitLists } from "../../documents/preparation/limitLists.ts";
@@ -63,5 +64,6 @@ export async function parseChapter(
 		restoreDirections(document);
 	}
 	dropEndlessMarks(document, text);
+	limitDirectionMarks(document, text);
 	return parser;
 }

@@ -17,6 +17,7 @@ import type { IProcessedDocument } from "../../../../src/epub/documents/preparat
 import { limitAttributes } from "../../../../src/epub/documents/preparation/limitAttributes.ts";
 import { limitCopies } from "../../../../src/epub/documents/preparation/limitCopies.ts";
 import { limitCostlyTags } from "../../../../src/epub/documents/preparation/limitCostlyTags.ts";
+import { limitDirectionMarks } from "../../../../src/epub/documents/preparation/limitDirectionMarks.ts";
 import {
 	limitDrawingMarkup,
 	limitDrawingUrl,
@@ -481,6 +482,20 @@ it("a fixed page ends somewhere, but not its drawings", () => {
 	const deep = parse(`${"<span>".repeat(100)}${"<b>a</b>".repeat(3000)}`);
 	limitFixedPage(deep);
 	expect(deep.querySelectorAll("b").length).toBeLessThan(1000);
+});
+
+it.each([
+	["short texts keep all", 40, "</p><p>", 1000],
+	["long ones keep few", 1000, "", 100],
+	["so do those that grow together", 100, "<script></script>", 100],
+])("marks that turn the direction of a text: %s", (_, times, separator, kept) => {
+	const sentence = `${"\u05d0".repeat(98)}.&#x200F;`;
+	const markup = `<p>${Array(1000 / times)
+		.fill(sentence.repeat(times))
+		.join(separator)}</p>`;
+	const document = parse(markup);
+	limitDirectionMarks(document, markup);
+	expect(document.body.textContent?.match(/\u200f/g)).toHaveLength(kept);
 });
 
 it("a letter has no endless row of marks", () => {

@@ -348,9 +348,9 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"valueLimit",
-			createPairs({ elements: 5000 }),
-			"a{--a:attr(a type(*));content:attr(a);will-change:top;transform-style:preserve-3d;position-try:--b}",
-			"a {content: attr(a)}",
+			createPairs({ elements: 10_000 }),
+			"a{--a:attr(a type(*));content:attr(a);will-change:top;transform-style:preserve-3d;position-try:--b;container:c/size}body{container-type:size}",
+			"a {content: attr(a)} body {container-type: size}",
 		],
 		[
 			"unsupportedReflowDeclarationRemover",
@@ -612,6 +612,25 @@ describe("fontLoader", () => {
 			{ files: { "css/a.otf": "A" } },
 		);
 		expect(css.match(/f\d+(?=\})/g)).toEqual([...names.slice(0, 300), "f999"]);
+	});
+
+	it.each([
+		["each has characters of its own", (index: number) => `;unicode-range:U+${index}??`, 300],
+		["they share some", (index: number) => `;unicode-range:u+${index}??,U+41-5A`, 50],
+		["they have all", (index: number) => `;font-weight:${index}`, 50],
+		["their ranges can't be read", (index: number) => `;unicode-range:U+${index}?? U+41`, 50],
+	])("loads the faces of a family by their characters: %s", async (_, describeFace, loaded) => {
+		const faces = Array.from({ length: 300 }, (_, index) => {
+			const family = index % 2 ? "Song" : "song";
+			return `@font-face{font-family:${family};src:url(a.otf)${describeFace(index + 100)}}`;
+		});
+		const { css } = await run(
+			"fontLoader",
+			{ inline: false, defaultFontFamily: null, fontSet: null },
+			faces.join(""),
+			{ files: { "css/a.otf": "A" } },
+		);
+		expect(css.match(/blob:A/g)).toHaveLength(loaded);
 	});
 
 	it.each([

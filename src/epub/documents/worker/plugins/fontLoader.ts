@@ -5,6 +5,8 @@ import type { DocumentResources } from "../DocumentResources.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { readFontSet, toDeclarations } from "./fontSet.ts";
+import { getFamilyName } from "./getFamilyName.ts";
+import { limitFontFaces } from "./limitFontFaces.ts";
 import { limitFontFamilies } from "./limitFontFamilies.ts";
 
 // Formats from before the common ones, listed by many books and read by no web view.
@@ -22,6 +24,7 @@ export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options
 			faces.push({ rule, baseUrl });
 		}
 	});
+	limitFontFaces(faces.map(({ rule }) => rule));
 	const areFontsNeeded = !options.isTextless || writesText(styles);
 	await Promise.all(
 		faces.map(async ({ rule, baseUrl }, index) => {
@@ -106,11 +109,4 @@ async function loadFont(
 	const resource = await resources.resolveUrl(url, baseUrl);
 	// Remote fonts that are not allowed were dropped before.
 	return resource?.accepted ? resources.fetchFontUrl(resource.url, inline) : (resource?.url ?? null);
-}
-
-function getFamilyName({ declarations }: CssDescriptorRule): string {
-	const family = declarations.find(({ name }) => name === "font-family");
-	return parseWords(family?.value ?? "")
-		.map((word) => (word.kind === "ident" || word.kind === "string" ? word.value : ""))
-		.join(" ");
 }

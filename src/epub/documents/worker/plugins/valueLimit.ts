@@ -48,6 +48,8 @@ const longestMotion = 2000;
 const curveCommas = 3;
 /** That can stand in a space of their own, or change. Browsers draw each apart from the others, and sort them. */
 const mostInSpace = 1000;
+/** Whose size styles can ask for. WebKit goes through all that there are for each, in scrolled chapters. */
+const mostContainers = 5000;
 
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, elements }) => {
@@ -132,6 +134,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "-webkit-transform-style":
 			case "will-change":
 				return elements <= mostInSpace;
+			case "container":
+			case "container-type":
+				return isForRoot || elements <= mostContainers;
 			case "offset":
 			case "offset-path":
 				return text.measure(value) <= (isSmallDocument ? longestMotion : 0);
