@@ -35,7 +35,7 @@ function parse(text: string, path: string, type: DOMParserSupportedType): Docume
 	}
 	platformParser ??= new DOMParser();
 	const isHtml = type === "text/html";
-	const markup = parkFields(limitComments(isHtml ? limitHtmlAttributes(text) : text));
+	const markup = parkFields(limitComments(isHtml ? limitHtmlAttributes(text) : text), isHtml);
 	if (!isHtml && hasCostlyDeclarations(markup)) {
 		throw new CoreXmlError(
 			CoreXmlErrorType.DOM_PARSE_ERROR,

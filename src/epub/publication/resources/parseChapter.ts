@@ -52,7 +52,7 @@ export async function parseChapter(
 	}
 	await restAfterLongWork(start);
 	limitAttributes(document, text, parser.isHtmlDocument());
-	restoreFields(document, text);
+	restoreFields(document, text, parser.isHtmlDocument());
 	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
 		limitFixedPage(document);
 	}

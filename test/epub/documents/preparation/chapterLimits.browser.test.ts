@@ -592,15 +592,19 @@ it.each(["html", "xhtml"] as const)(
 		const fields = `<input pattern="(a*)*b" value="${"a".repeat(40)}"/><h:input pattern="[0-9]*"></h:input>`;
 		const names = 'xmlns="http://www.w3.org/1999/xhtml" xmlns:h="http://www.w3.org/1999/xhtml"';
 		// The root must stay one, whatever the book calls it.
-		const markup = `<html ${names} data-lumestra-field=""><body>${fields}${script}</body></html>`;
+		const template = type === "html" ? "<input type='text'>" : "";
+		const text = `<p title="${template}">text</p>`;
+		const markup = `<html ${names} data-lumestra-field=""><body>${fields}${text}${script}</body></html>`;
 		const document = new XhtmlParser(markup, "", type === "html").getDocument() as Document;
-		restoreFields(document, markup);
+		restoreFields(document, markup, type === "html");
 		const restored = Array.from(document.querySelectorAll("input"), ({ value, pattern }) => [value, pattern]);
 		expect(restored).toEqual([
 			["a".repeat(40), ""],
 			["", "[0-9]*"],
 		]);
 		expect(document.querySelector("script")?.textContent).toContain("<input>");
+		const paragraph = document.querySelector("p");
+		expect([paragraph?.title, paragraph?.textContent]).toEqual([template, "text"]);
 	},
 );
 
