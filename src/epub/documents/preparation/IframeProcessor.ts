@@ -1,7 +1,7 @@
 import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import { chapterLimits } from "./chapterLimits.ts";
+import { chapterLimits } from "./limits/chapterLimits.ts";
 
 /** What media in a frame may do like those around it. Each frame can only pass on what it has. */
 export const frameFeatures = "autoplay *; fullscreen *";

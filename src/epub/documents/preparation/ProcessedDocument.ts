@@ -34,11 +34,11 @@ import {
 } from "../stylesheets/stylesheetPlugins.ts";
 import type { FloatRule } from "../stylesheets/stylesheetPluginTypes.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import { chapterLimits } from "./chapterLimits.ts";
-import type { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
-import type { ElementPairCounter } from "./ElementPairCounter.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
+import { chapterLimits } from "./limits/chapterLimits.ts";
+import type { DrawingLimitProcessor } from "./limits/DrawingLimitProcessor.ts";
+import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";

@@ -5,7 +5,7 @@ import {
 	setAttribute,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
-import { chapterLimits } from "./chapterLimits.ts";
+import { chapterLimits } from "./limits/chapterLimits.ts";
 import { restoreTexts } from "./restoreTexts.ts";
 
 /** Shorter texts hold too few elements, and needn't be searched. */

@@ -26,14 +26,14 @@ import {
 	RefreshStripper,
 } from "./attributeProcessors.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
-import { DrawingLimitProcessor } from "./DrawingLimitProcessor.ts";
-import { ElementPairCounter } from "./ElementPairCounter.ts";
 import { IframeProcessor } from "./IframeProcessor.ts";
+import { DrawingLimitProcessor } from "./limits/DrawingLimitProcessor.ts";
+import { ElementPairCounter } from "./limits/ElementPairCounter.ts";
+import { TableSpanProcessor } from "./limits/TableSpanProcessor.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { SvgProcessedDocument } from "./SvgProcessedDocument.ts";
 import { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
-import { TableSpanProcessor } from "./TableSpanProcessor.ts";
 import { withPreparationTools } from "./withPreparationTools.ts";
 
 /** Makes a page out of a picture. */

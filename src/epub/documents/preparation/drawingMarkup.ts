@@ -2,8 +2,8 @@ import { BomAwareTextDecoder } from "../../../core/io/BomAwareTextDecoder.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import { hasCostlyDeclarations } from "../../../core/xml/hasCostlyDeclarations.ts";
-import { holdsHugePicture } from "./countPixels.ts";
 import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
+import { holdsHugePicture } from "./limits/countPixels.ts";
 import { resolveCssEscapes } from "./resolveCssEscapes.ts";
 
 const reference = /<(?:[\w-]+:)?use\b|url\(/gi;

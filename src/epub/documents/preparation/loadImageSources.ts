@@ -5,13 +5,17 @@ import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { countTags } from "../../../core/xml/countTags.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
-import { CheapPixelCounter } from "./CheapPixelCounter.ts";
-import { chapterLimits } from "./chapterLimits.ts";
-import { countPixelsInUrl, holdsHugePicture } from "./countPixels.ts";
 import { readDrawingUrl } from "./drawingMarkup.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
-import { limitDrawingUrl } from "./limitDrawingMarkup.ts";
-import { cheapPixelsAttribute, drawingSizeAttribute, drawingTagsAttribute } from "./limitPicturesOnPage.ts";
+import { CheapPixelCounter } from "./limits/CheapPixelCounter.ts";
+import { chapterLimits } from "./limits/chapterLimits.ts";
+import { countPixelsInUrl, holdsHugePicture } from "./limits/countPixels.ts";
+import { limitDrawingUrl } from "./limits/limitDrawingMarkup.ts";
+import {
+	cheapPixelsAttribute,
+	drawingSizeAttribute,
+	drawingTagsAttribute,
+} from "./limits/limitPicturesOnPage.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 import { setPictureUrl } from "./pictureUrls.ts";
 import { DrawingPostponement } from "./postponedDrawings.ts";

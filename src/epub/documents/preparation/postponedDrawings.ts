@@ -8,7 +8,7 @@ import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
 import type { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
-import { chapterLimits } from "./chapterLimits.ts";
+import { chapterLimits } from "./limits/chapterLimits.ts";
 import { getPictureUrl, setPictureUrl } from "./pictureUrls.ts";
 
 const postponedUrlAttribute = "data-lumestra-postponed-url";

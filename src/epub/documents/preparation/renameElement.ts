@@ -1,6 +1,6 @@
 import { attributesOf, cloneNode, parentOf } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
-import { chapterLimits } from "./chapterLimits.ts";
+import { chapterLimits } from "./limits/chapterLimits.ts";
 
 /** Puts a new element into an element's place. All children keep theirs, so no position in the document moves. */
 export function renameElement(

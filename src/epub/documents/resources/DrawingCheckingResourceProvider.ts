@@ -5,8 +5,8 @@ import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { countTags } from "../../../core/xml/countTags.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
-import { countPixelsInDrawing } from "../preparation/countPixels.ts";
-import { limitDrawingFile } from "../preparation/limitDrawingMarkup.ts";
+import { countPixelsInDrawing } from "../preparation/limits/countPixels.ts";
+import { limitDrawingFile } from "../preparation/limits/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 const oldDeclaration = /^<\?xml[^>]+encoding\s*=\s*["'](iso-8859-\d+|windows-125\d)[^>]*>/i;

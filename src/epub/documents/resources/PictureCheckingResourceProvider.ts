@@ -2,9 +2,9 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import { MediaTypeDetector } from "../../../core/io/MediaTypeDetector.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { chapterLimits } from "../preparation/chapterLimits.ts";
-import { countPixels, countPixelsInFrame } from "../preparation/countPixels.ts";
-import { getLongestFile } from "../preparation/limitMarkup.ts";
+import { chapterLimits } from "../preparation/limits/chapterLimits.ts";
+import { countPixels, countPixelsInFrame } from "../preparation/limits/countPixels.ts";
+import { getLongestFile } from "../preparation/limits/limitMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 /** The resources of a publication, without pictures that no browser has the memory for. */

@@ -2,10 +2,10 @@ import { removeAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { countTags } from "../../../core/xml/countTags.ts";
-import { chapterLimits } from "../preparation/chapterLimits.ts";
 import { readDrawingUrl } from "../preparation/drawingMarkup.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { findSurplus } from "../preparation/limitPicturesOnPage.ts";
+import { chapterLimits } from "../preparation/limits/chapterLimits.ts";
+import { findSurplus } from "../preparation/limits/limitPicturesOnPage.ts";
 import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
 import { measureDrawingFile } from "../resources/measureDrawingFile.ts";
 

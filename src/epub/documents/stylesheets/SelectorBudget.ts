@@ -1,4 +1,4 @@
-import { chapterLimits } from "../preparation/chapterLimits.ts";
+import { chapterLimits } from "../preparation/limits/chapterLimits.ts";
 import type { ElementPairs } from "./stylesheetPluginTypes.ts";
 
 /** `:nth-child(2n of p)` counts siblings, too. */

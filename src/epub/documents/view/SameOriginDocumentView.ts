@@ -23,7 +23,7 @@ import {
 	type IDocumentProcessor,
 } from "../preparation/ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { limitPicturesDownwards } from "../preparation/limitPicturesOnPage.ts";
+import { limitPicturesDownwards } from "../preparation/limits/limitPicturesOnPage.ts";
 import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
 import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";

@@ -8,7 +8,7 @@ import { hideFarBlocks } from "../layout/farBlocks.ts";
 import { ContentSecurityPolicyProcessor } from "../preparation/ContentSecurityPolicyProcessor.ts";
 import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { limitPicturesOnPage } from "../preparation/limitPicturesOnPage.ts";
+import { limitPicturesOnPage } from "../preparation/limits/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
 import { showsText } from "../preparation/showsText.ts";
 import { PictureFilterPlugin } from "../stylesheets/PictureFilterPlugin.ts";

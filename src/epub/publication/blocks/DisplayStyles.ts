@@ -14,7 +14,7 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { holdsLineNumbers } from "../../documents/layout/columnsInRow.ts";
 import { ContentDocumentTransformer } from "../../documents/preparation/ContentDocumentTransformer.ts";
-import { ElementPairCounter } from "../../documents/preparation/ElementPairCounter.ts";
+import { ElementPairCounter } from "../../documents/preparation/limits/ElementPairCounter.ts";
 import {
 	findStylesheetInstructions,
 	isStylesheetLink,

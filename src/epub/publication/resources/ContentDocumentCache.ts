@@ -7,8 +7,8 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
-import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
-import { isTooLongDrawing } from "../../documents/preparation/limitMarkup.ts";
+import { limitAttributes } from "../../documents/preparation/limits/limitAttributes.ts";
+import { isTooLongDrawing } from "../../documents/preparation/limits/limitMarkup.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,

@@ -11,18 +11,18 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { parkDirections, restoreDirections } from "../../documents/preparation/automaticDirections.ts";
-import { dropEmptyRuns } from "../../documents/preparation/dropEmptyRuns.ts";
-import { dropEndlessMarks } from "../../documents/preparation/dropEndlessMarks.ts";
-import { limitAttributes } from "../../documents/preparation/limitAttributes.ts";
-import { limitCostlyTags } from "../../documents/preparation/limitCostlyTags.ts";
-import { limitDirectionMarks } from "../../documents/preparation/limitDirectionMarks.ts";
-import { limitFixedPage } from "../../documents/preparation/limitFixedPage.ts";
-import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limitFormulas.ts";
-import { limitLists } from "../../documents/preparation/limitLists.ts";
-import { limitMarkup } from "../../documents/preparation/limitMarkup.ts";
-import { limitRubies } from "../../documents/preparation/limitRubies.ts";
-import { limitShapesInText } from "../../documents/preparation/limitShapesInText.ts";
-import { limitStyleAttributes } from "../../documents/preparation/limitStyleAttributes.ts";
+import { dropEmptyRuns } from "../../documents/preparation/limits/dropEmptyRuns.ts";
+import { dropEndlessMarks } from "../../documents/preparation/limits/dropEndlessMarks.ts";
+import { limitAttributes } from "../../documents/preparation/limits/limitAttributes.ts";
+import { limitCostlyTags } from "../../documents/preparation/limits/limitCostlyTags.ts";
+import { limitDirectionMarks } from "../../documents/preparation/limits/limitDirectionMarks.ts";
+import { limitFixedPage } from "../../documents/preparation/limits/limitFixedPage.ts";
+import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limits/limitFormulas.ts";
+import { limitLists } from "../../documents/preparation/limits/limitLists.ts";
+import { limitMarkup } from "../../documents/preparation/limits/limitMarkup.ts";
+import { limitRubies } from "../../documents/preparation/limits/limitRubies.ts";
+import { limitShapesInText } from "../../documents/preparation/limits/limitShapesInText.ts";
+import { limitStyleAttributes } from "../../documents/preparation/limits/limitStyleAttributes.ts";
 import { restoreFields } from "../../documents/preparation/restoreFields.ts";
 
 /** Parses a chapter, without what would stop a browser. */

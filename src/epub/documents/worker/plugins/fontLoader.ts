@@ -1,4 +1,4 @@
-import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import type { CssDeclaration, CssDescriptorRule } from "../cssRules.ts";
 import { emptyUrl, parseWords, splitList, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";

@@ -1,5 +1,5 @@
 import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
-import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import type { CssDescriptorRule } from "../cssRules.ts";
 import { parseWords, splitList } from "../cssValues.ts";
 import { getFamilyName } from "./getFamilyName.ts";

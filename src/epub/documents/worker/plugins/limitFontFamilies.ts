@@ -1,4 +1,4 @@
-import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";

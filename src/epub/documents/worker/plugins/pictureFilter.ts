@@ -1,9 +1,9 @@
 import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { MediaType } from "../../../../core/io/MediaType.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
-import { chapterLimits } from "../../preparation/chapterLimits.ts";
-import { countPixelsInUrl } from "../../preparation/countPixels.ts";
 import { dataUrlMediaType } from "../../preparation/dataUrls.ts";
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
+import { countPixelsInUrl } from "../../preparation/limits/countPixels.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls, isFragment } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";

@@ -1,4 +1,4 @@
-import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import { SelectorBudget } from "../../stylesheets/SelectorBudget.ts";
 import type { ElementPairs } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";

@@ -1,5 +1,5 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
-import { chapterLimits } from "../../preparation/chapterLimits.ts";
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import type { FloatRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration, CssDeclarationBlock, CssGroupRule } from "../cssRules.ts";
 import { findUrls, parseValue } from "../cssValues.ts";

@@ -1,0 +1,75 @@
+import {
+	childElementCountOf,
+	childElementsOf,
+	cloneNode,
+	countAll,
+	findAllInDocument,
+	insertNode,
+	localNameOf,
+	namespaceOf,
+	parentOf,
+	removeNode,
+} from "../../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../../core/dom/XmlNamespace.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+
+/** Shorter texts hold too few elements, and needn't be searched. */
+const shortText = 5000;
+/** With the prefixes that XML allows. */
+const formulaStart = /<(?:[\w.-]+:)?math(?:\s[^>]*[^/>])?>/;
+const beforeFormulaEnd = /(?=<\/(?:[\w.-]+:)?math\b)/;
+
+/**
+ * Empties long formulas behind others. WebKit looks at all parts of a row whenever one is added, even to documents that are
+ * only parsed. Works on the markup.
+ */
+export function limitFormulaMarkup(markup: string): string {
+	if (markup.length < shortText) {
+		return markup;
+	}
+	let pairs = 0;
+	const limit = (part: string) => {
+		const start = part.length < shortText ? null : formulaStart.exec(part);
+		if (!start) {
+			return part;
+		}
+		const contentStart = start.index + start[0].length;
+		const elements = part.slice(contentStart).split(/<(?!\/)/).length;
+		const isLong = elements > chapterLimits.siblingsInFormulas;
+		pairs += isLong ? elements ** 2 : 0;
+		return isLong && pairs > chapterLimits.pairsInFormulas ? part.slice(0, contentStart) : part;
+	};
+	return markup.split(beforeFormulaEnd).map(limit).join("");
+}
+
+/** Cuts endless rows of formulas short, and empties giant formulas. */
+export function limitFormulas(document: Document): void {
+	const elements = findAllInDocument(document, "math, math *");
+	if (elements.length <= chapterLimits.elementsInFormula) {
+		return;
+	}
+	// Those inside others come first, which are copied.
+	for (const element of elements.reverse()) {
+		if (localNameOf(element) === "math" && countAll(element, "*") > chapterLimits.elementsInFormula) {
+			shorten(element, 0);
+		} else if (
+			childElementCountOf(element) > chapterLimits.siblingsInFormulas &&
+			namespaceOf(element) === XmlNamespace.MATHML
+		) {
+			shorten(element, chapterLimits.siblingsInFormulas);
+		}
+	}
+}
+
+/** To remove its children one by one would take as long as to add them. */
+function shorten(row: Element, length: number): void {
+	const parent = parentOf(row);
+	if (parent) {
+		const shorter = cloneNode(row, false);
+		for (const child of Array.from(childElementsOf(row)).slice(0, length)) {
+			insertNode(shorter, cloneNode(child, true), null);
+		}
+		insertNode(parent, shorter, row);
+		removeNode(row);
+	}
+}
