@@ -136,7 +136,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const newSize = (clientWidth / scrollWidth) * fontSize - 0.1;
 		const shrink = prepareShrinking(element, newSize);
-		if (newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element)) {
+		// A wide table is no reason to change the size of all text around it.
+		const holdsBlocks = findAll(element, "p, table").length > 0;
+		if (!holdsBlocks && newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element)) {
 			yield;
 			const restore = shrink();
 			yield;
@@ -149,7 +151,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			restore();
 			yield;
 		}
-		if (!(yield* this.#breakLines(element))) {
+		if (!(yield* this.#breakLines(element)) && !holdsBlocks) {
 			yield;
 			shrink();
 			this.#isMitigated = true;
