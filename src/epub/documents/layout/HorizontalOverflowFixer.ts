@@ -145,12 +145,15 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
 		const smaller = getSmallerLetters(element, newSize);
+		// A wide table is no reason to change the size of all text around it.
+		const isShrinkable = findAll(element, "p, table").length === 0;
 		const isReadable = newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element);
 		// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
 		const isShrunk =
-			(isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0))) ||
+			(isShrinkable && isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0))) ||
 			// What the book has moved to the side sticks out with smaller letters, too.
 			(!(yield* this.#breakLines(element)) &&
+				isShrinkable &&
 				(yield* attempt(element, smaller, () => excessOf(element) < excess / 2)));
 		this.#isMitigated ||= isShrunk;
 	}

@@ -1,5 +1,14 @@
-import { childNodesOf, isElement, isHtmlElement, localNameOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, setImportant } from "./elementStyles.ts";
+import {
+	boxOf,
+	childElementCountOf,
+	childNodesOf,
+	findAll,
+	isElement,
+	isHtmlElement,
+	localNameOf,
+	parentOf,
+} from "../../../core/dom/documentMembers.ts";
+import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 /** Gives the columns of a table the widths they have now, so that a part of it on another page looks alike. */
@@ -8,15 +17,31 @@ export class TableLayoutFixer implements ILayoutFixer {
 		if (localNameOf(element) !== "table" || !isHtmlElement(element)) {
 			return;
 		}
-		const cells = findCells(element).map((cell) => ({ cell, width: computedStyleOf(cell).width || "auto" }));
+		const cells = findCells(element);
+		const cellWidths = cells.map((cell) => computedStyleOf(cell).width || "auto");
 		const { width: tableWidth } = computedStyleOf(element);
+		const columns = findAll(element, ":scope > col, :scope > colgroup > col").filter(isHtmlElement);
+		const columnWidths = columns.length > 0 ? measureColumns(element, cells, columns.length) : [];
 		yield;
 		// In a table that is wider than its column the widths of the cells are mere wishes.
 		setImportant(element, { "table-layout": "fixed", "min-width": tableWidth });
-		for (const { cell, width } of cells) {
-			setImportant(cell, { width });
+		for (const [index, cell] of cells.entries()) {
+			setImportant(cell, { width: cellWidths[index] ?? "auto" });
+		}
+		for (const [index, width] of columnWidths.entries()) {
+			setImportant(columns[index] as HTMLElement, { width: `${width}px` });
 		}
 	}
+}
+
+/**
+ * What the book says of its columns would count more than the widths of the cells, though a long word may have made one
+ * wider. Empty where every row joins cells.
+ */
+function measureColumns(table: HTMLElement, cells: readonly HTMLElement[], count: number): number[] {
+	const first = cells.findIndex((cell) => childElementCountOf(parentOf(cell) as Element) === count);
+	const scale = boxOf(table).width / readPixels(computedStyleOf(table).width) || 1;
+	return first < 0 ? [] : cells.slice(first, first + count).map((cell) => boxOf(cell).width / scale);
 }
 
 /** Without those of tables inside cells. */

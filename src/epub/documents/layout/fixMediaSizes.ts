@@ -30,7 +30,8 @@ export function fixMediaSizes(root: Element): void {
 function findBetterSize(element: HTMLElement, vectorSize: Dimensions | undefined): StyleValues | null {
 	const style = computedStyleOf(element);
 	if (isTooWide(element, Number.parseFloat(style.width))) {
-		return { width: "100%", height: "auto" };
+		// The box around it may be wider than the page as well, and become smaller with all that it holds.
+		return { width: "100%", "max-width": style.width, height: "auto" };
 	}
 	const isShownPicture =
 		localNameOf(element) === "img" && style.objectFit === "fill" && element.offsetWidth > 0;

@@ -3,11 +3,12 @@ import { ListIndentFixer } from "./ListIndentFixer.ts";
 import type { RareFixers } from "./layoutFixes.ts";
 import { heightenBox } from "./openBox.ts";
 import { spreadHeadings } from "./spreadHeadings.ts";
+import { WholeLineFixer } from "./WholeLineFixer.ts";
 import { WideRowFixer } from "./WideRowFixer.ts";
 
 export const rareFixers: RareFixers = {
 	beforeMargins: () => new WideRowFixer(),
-	behindMargins: () => [new ListIndentFixer(), new LineStartFixer()],
+	behindMargins: () => [new ListIndentFixer(), new WholeLineFixer(), new LineStartFixer()],
 	openBox: heightenBox,
 	finishElement: spreadHeadings,
 };

@@ -19,6 +19,7 @@ import { partPagePictures } from "../../../../src/epub/documents/layout/partPage
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { spreadHeadings } from "../../../../src/epub/documents/layout/spreadHeadings.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
+import { WholeLineFixer } from "../../../../src/epub/documents/layout/WholeLineFixer.ts";
 import { WideRowFixer } from "../../../../src/epub/documents/layout/WideRowFixer.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
 
@@ -148,6 +149,26 @@ describe("what sticks out of a page", () => {
 		const page = await showPage(`<div id="x" style="position: relative; margin: 0 20px">a ${number}</div>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
 		expect(getComputedStyle(page.querySelector("#x") as Element).fontSize).toBe("16px");
+	});
+
+	it.each([
+		["a box for each line", "pre", "code { white-space: pre-wrap } i { display: inline-block }"],
+		["lines that stay whole", "pre", "code { white-space: pre }"],
+		["both", "pre", "code { white-space: pre } i { display: inline-block }"],
+		["phrases that stay whole", "p", "code { font: inherit; white-space: nowrap }"],
+	])("is broken, not made smaller, in code with %s", async (_, name, css) => {
+		const show = (text: string) => showPage(`<${name}><code><i>${text}</i>\n<i>c</i></code></${name}>`, css);
+		const page = await show(`a ${"b".repeat(60)}`);
+		finishWork(runInRounds([page.documentElement], [new WholeLineFixer(), new HorizontalOverflowFixer()]));
+		expect(page.body.scrollWidth).toBe(300);
+		expect(rectOf(page, "i:last-child").width).toBe(rectOf(await show("a"), "i:last-child").width);
+	});
+
+	it("leaves all other text its size where a table is too wide", async () => {
+		const table = '<table><tr><td style="min-width: 450px">a</table>';
+		const page = await showPage(`<section><p>a</p>${table}</section>`, "section { margin: 0 8px }");
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+		expect(getComputedStyle(page.querySelector("p") as Element).fontSize).toBe("16px");
 	});
 
 	it("is not broken after every few letters to fit a table", async () => {
@@ -395,6 +416,13 @@ describe("media", () => {
 		expect(rect.width).toBeCloseTo(shown[0], 1);
 		expect(rect.height).toBeCloseTo(shown[1], 1);
 	});
+
+	it("don't grow with a box that is wider than the page", async () => {
+		const img = `<img src="${picture(350, 90)}" style="position: absolute">`;
+		const page = await showPage(`<div style="position: relative; width: 450px">${img}</div>`);
+		fixMediaSizes(page.body);
+		expect(rectOf(page, "img").width).toBe(350);
+	});
 });
 
 it.each([
@@ -444,19 +472,21 @@ it("a scaled block gives back the room that it doesn't need", async () => {
 	expect(rectOf(page, "p").top).toBeCloseTo(100, 0);
 });
 
-it.each(["a long text", "a".repeat(40)])(
-	"the columns of a table keep their widths when rows are taken away: %s",
-	async (text) => {
-		const page = await showPage(
-			`<p>a</p><table><tr><td>${text}</td><td>b<table><tr><td>c</td></tr></table></td></tr><tr id='r'><td>d</td><td>e e</td></tr></table><p>f</p>`,
-		);
-		const before = page.querySelector("#r td")?.getBoundingClientRect().width;
-		finishWork(runInRounds([page.documentElement], [new TableLayoutFixer()]));
-		expect(Array.from(page.body.children, ({ localName }) => localName)).toEqual(["p", "table", "p"]);
-		page.querySelector("tr")?.remove();
-		expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0, 0);
-	},
-);
+it.each([
+	["a long text", ""],
+	["a".repeat(40), ""],
+	["a".repeat(15), '<col style="width: 10%"><col style="width: 90%">'],
+	["a".repeat(35), '<col style="width: 10%"><col style="width: 90%">'],
+])("the columns of a table keep their widths when rows are taken away: %s %s", async (text, columns) => {
+	const page = await showPage(
+		`<p>a</p><table>${columns}<tr><td>${text}</td><td>b<table><tr><td>c</td></tr></table></td></tr><tr id='r'><td>d</td><td>e e</td></tr></table><p>f</p>`,
+	);
+	const before = page.querySelector("#r td")?.getBoundingClientRect().width;
+	finishWork(runInRounds([page.documentElement], [new TableLayoutFixer()]));
+	expect(Array.from(page.body.children, ({ localName }) => localName)).toEqual(["p", "table", "p"]);
+	page.querySelector("tr")?.remove();
+	expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0, 0);
+});
 
 it("lines of code are not stretched where a book justifies its text", async () => {
 	const page = await showPage("<pre>a</pre><center><pre>b</pre></center>", "body { text-align: justify }");
