@@ -13,6 +13,7 @@ import {
 	removeAttribute,
 	scrollHeightOf,
 	setAttribute,
+	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
@@ -23,6 +24,7 @@ import { isTooLongForOneLayout, measureElements } from "./measureElements.ts";
 const farAttribute = "data-lumestra-far";
 /** In letters. Browsers lay it out in a fifth of a second. */
 const stretchLength = 100_000;
+const longText = stretchLength / 10;
 const containers = new Set("article aside blockquote body div dl main ol section ul".split(" "));
 
 /**
@@ -41,7 +43,7 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	const visit = (container: Element) => {
 		partTexts(container, recorder);
 		for (const child of Array.from(childElementsOf(container))) {
-			const length = lengths.get(child) ?? stretchLength;
+			const length = lengths.get(child) ?? textContentOf(child)?.length ?? 0;
 			if (
 				(length > stretchLength && containers.has(localNameOf(child))) ||
 				isTooLongForOneLayout(child, length)
@@ -66,10 +68,10 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	}
 }
 
-/** Only elements can be hidden. Some books are a single text. */
+/** Only elements can be hidden. Some books are a single text, which WebKit reads as several. */
 function partTexts(container: Element, recorder: DomMutationRecorder): void {
 	for (const child of Array.from(childNodesOf(container))) {
-		if (isText(child) && child.data.length > stretchLength) {
+		if (isText(child) && child.data.length > longText) {
 			recorder.splitText(child, pieceLengthsOf(child.data, stretchLength), textPieceName);
 		}
 	}
