@@ -11,12 +11,13 @@ import {
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import { URL } from "../../../core/url/URL.ts";
 import { urlScheme } from "../../../core/url/urlScheme.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import { dataUrlMediaType } from "./dataUrls.ts";
+import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
 
 /** A source as the document names it. Documents carry it as JSON. */
 export interface MediaSourceRecord {
@@ -39,6 +40,9 @@ export interface MediaElementEntry {
 
 /** A playlist leads the player to the web. */
 const harmlessType = /^(?:audio|video|image)\/(?!.*mpegurl)/;
+const playlist = /^\s*#EXTM3U/;
+/** In bytes. Players pass over blanks before it. */
+const longestStart = 1000;
 
 /** Takes the sources of images, audio and video out of their elements, which can't load them by themselves. */
 export class MediaSourceProcessor implements IDocumentProcessor {
@@ -91,7 +95,9 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 		const poster = tagName === "video" ? getAttribute(element, "poster") : null;
 		const imgSource = this.#createRecord(poster, null);
 		removeAttribute(element, "poster");
-		const usable = sources.filter((source) => source !== null);
+		const usable = sources
+			.filter((source) => source !== null)
+			.filter(({ isDataUrl, src }) => !isDataUrl || !isPlaylist(src));
 		this.#addEntry({ category, element, tagName, sources: usable, imgSource });
 	}
 
@@ -149,4 +155,13 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 		const remote = url.protocol === "http:" || url.protocol === "https:";
 		return { isDataUrl: false, remote, src, type };
 	}
+}
+
+/** Players know one by its first letters, whatever its type. */
+function isPlaylist(dataUrl: string): boolean {
+	const bytes = readBase64Url(dataUrl);
+	const start = bytes
+		? new TextDecoder().decode(bytes.subarray(0, longestStart))
+		: percentDecode(dataUrl.slice(dataUrl.indexOf(",") + 1));
+	return playlist.test(start);
 }

@@ -217,6 +217,12 @@ describe("media sources", () => {
 		);
 	});
 
+	it("are no playlists, whatever they are called", async () => {
+		const base64 = `data:audio/mpeg;base64,%20${btoa("\n#EXTM3U\nhttps://w.test/a.ts")}`;
+		const body = `<audio src="data:audio/mpeg,%23EXTM3U"><source src="${base64}"/><source src="${png}"/></audio>`;
+		expect((await entriesOf(body)).entries[0]?.sources).toMatchObject([{ src: png }]);
+	});
+
 	it("hold no poster for a sound, which would never show it", async () => {
 		expect((await entriesOf('<audio poster="p.png">x</audio>')).markup).toBe("<audio>x</audio>");
 	});
