@@ -4,6 +4,9 @@ import { getFrameDurationMs, getFrameLength, type MpegAudioFrameHeader } from ".
 import { CbrSeekTable, FrameScanSeekTable, type Mp3SeekTable, XingSeekTable } from "./mp3SeekTables.ts";
 import type { VbriHeader, XingHeader } from "./vbrHeaders.ts";
 
+/** A file larger than its header says by this factor has more sound, not only a tag at its end. */
+const joinedFrom = 1.05;
+
 export type Mp3DurationSource = "XING/VBRI" | "ID3-TLEN" | "bitrate" | "file size";
 
 /** What the start of an MP3 file tells. */
@@ -122,10 +125,18 @@ function createDuration(durationMs: number, source: Mp3DurationSource): Mp3Durat
 function checkXingHeader({ firstFrame, xingHeader }: Mp3StartFacts, fileSize: number): XingHeader | null {
 	const size = fileSize - firstFrame.startOffset;
 	if (!xingHeader || xingHeader.bytes <= size) {
-		return xingHeader;
+		return xingHeader && countAllParts(xingHeader, size);
 	}
 	Logger.logInfo(
 		`MPEG Audio XING header seems invalid. File size mismatch. File size: ${fileSize} (${size}), XING header declares: ${xingHeader.bytes}`,
 	);
 	return null;
+}
+
+/** Of files joined to one, the header tells of the first only, and nobody could jump behind that. */
+function countAllParts(header: XingHeader, size: number): XingHeader {
+	const { bytes, frames } = header;
+	return frames > 0 && bytes > 0 && size > bytes * joinedFrom
+		? { ...header, frames: Math.round((frames * size) / bytes), toc: null }
+		: header;
 }

@@ -184,7 +184,7 @@ describe("the facts about a stream", () => {
 	const firstFrame = parseFrameHeader(0xfffb90c0, 500) as MpegAudioFrameHeader;
 	const facts = { firstFrame, id3Info: null, xingHeader: null, vbriHeader: null };
 	const toc = new Uint8Array(100);
-	const xingHeader = { isXing: true, frames: 1000, bytes: 900, toc };
+	const xingHeader = { isXing: true, frames: 1000, bytes: 999_000, toc };
 
 	it.each([
 		["only frames", facts, ["bitrate", 62_612, "CBR", 1148]],
@@ -199,6 +199,11 @@ describe("the facts about a stream", () => {
 			"a header of another file",
 			{ ...facts, xingHeader: { ...xingHeader, bytes: 999_501 } },
 			["bitrate", 62_612, "CBR", 1148],
+		],
+		[
+			"a header that counts the first half",
+			{ ...facts, xingHeader: { ...xingHeader, bytes: 499_750 } },
+			["XING/VBRI", 52_244, "Frame scan", 1],
 		],
 		["no table", { ...facts, vbriHeader: { frames: 1000 } }, ["XING/VBRI", 26_122, "Frame scan", 1]],
 		[
