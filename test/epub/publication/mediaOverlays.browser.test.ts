@@ -107,7 +107,11 @@ describe("the timeline of media overlays", () => {
 				resourceMetadata: { url: `test://book/OEBPS/${name}` },
 			})),
 		});
-		expect(progress.map((value) => Math.round(value * 6))).toEqual([0, 1, 2, 4, 5, 6]);
+		// Either of the two files may arrive first, and one is that of two chapters.
+		expect([
+			[0, 1, 2, 4, 5, 6],
+			[0, 1, 3, 4, 5, 6],
+		]).toContainEqual(progress.map((value) => Math.round(value * 6)));
 		expect(log).toEqual([
 			expect.stringContaining("RESOURCE_NOT_FOUND :: OEBPS/lost.smil"),
 			'INVALID_MEDIA_OVERLAY :: Media Overlay file "test://book/OEBPS/x.smil" has a <text> element that refers to document "two.xhtml#d". But no such document exists, or its manifest item has an incorrect "media-overlay" attribute.',
