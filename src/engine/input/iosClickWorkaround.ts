@@ -1,5 +1,3 @@
-import { isHtmlElement } from "../../core/dom/documentMembers.ts";
-
 /** The last iOS whose web view needs the listener on every block of text. */
 const lastVersionNeedingAll = 12;
 
@@ -15,8 +13,8 @@ export function addIosClickListeners(body: Element, majorOsVersion: number | nul
 	for (const element of elements) {
 		element.addEventListener("click", doNothing);
 		// A clickable block would flash grey at every tap.
-		if (isHtmlElement(element)) {
-			element.style.setProperty("-webkit-tap-highlight-color", "transparent", "important");
+		if ("style" in element && element.namespaceURI === "http://www.w3.org/1999/xhtml") {
+			(element as HTMLElement).style.setProperty("-webkit-tap-highlight-color", "transparent", "important");
 		}
 	}
 	return () => {

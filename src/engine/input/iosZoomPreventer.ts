@@ -1,5 +1,3 @@
-import { createHtmlElement } from "../../core/dom/documentMembers.ts";
-
 const preventerId = "lumestra-ios-nativezoom-preventer";
 
 // Without it the browser takes the listener for one that never prevents anything.
@@ -24,7 +22,12 @@ export function isTouchTakenByContent(event: TouchEvent): boolean {
  * the fingers, so an invisible one fills the gaps between the others. Returns what takes all of it away again.
  */
 export function addIosZoomPreventer(body: Element, zIndex: number): () => void {
-	const preventer = createHtmlElement(body.ownerDocument, "div");
+	// Asked of the prototype, since pictures of an HTML document can take the place of the document's own members.
+	const preventer: Element = Document.prototype.createElementNS.call(
+		body.ownerDocument,
+		"http://www.w3.org/1999/xhtml",
+		"div",
+	);
 	preventer.setAttribute(
 		"style",
 		`position: absolute; z-index: ${zIndex}; left: 0; right: 0; top: 0; bottom: 0; opacity: 0`,

@@ -7,7 +7,12 @@ import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { createTextRecord, type SerializedDomNode, serializeElement } from "./serializedDomNodes.ts";
+import {
+	createTextRecord,
+	type SerializedDomNode,
+	scriptSourceAttribute,
+	serializeElement,
+} from "./serializedDomNodes.ts";
 
 /** The scripts of a document with their texts, in document order. What can't be had is logged and left out. */
 export async function serializeScripts(
@@ -54,7 +59,7 @@ async function serializeLinkedScript(
 		return record;
 	}
 	const attributes = (record.attributes ?? []).filter(({ name }) => name !== "src");
-	attributes.push({ name: "data-lumestra-org-src", value: src });
+	attributes.push({ name: scriptSourceAttribute, value: src });
 	try {
 		const { data } = await resources.fetchText(url, [MediaType.TEXT_JAVASCRIPT]);
 		return { ...record, attributes, childNodes: [createTextRecord(data)] };

@@ -7,6 +7,9 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 
+/** Keeps the address that the book gave a script, whose text now stands in the element. */
+export const scriptSourceAttribute = "data-lumestra-org-src";
+
 export interface SerializedDomAttribute {
 	name: string;
 	/** Absent or null for attributes without a namespace. */

@@ -1,5 +1,9 @@
 import { createObjectUrl } from "../../../core/platform/objectUrls.ts";
-import { createTextRecord, type SerializedDomNode } from "../preparation/serializedDomNodes.ts";
+import {
+	createTextRecord,
+	type SerializedDomNode,
+	scriptSourceAttribute,
+} from "../preparation/serializedDomNodes.ts";
 import { fetchText } from "./bookResources.ts";
 import { createElement } from "./domRecords.ts";
 import type { HostChannel } from "./HostChannel.ts";
@@ -28,7 +32,7 @@ export async function serveModules(
 	const files: ModuleTexts = new Map();
 	const starts = modules.map((module) => {
 		const text = module.childNodes[0]?.data ?? "";
-		const src = readAttribute(module, "data-lumestra-org-src");
+		const src = readAttribute(module, scriptSourceAttribute);
 		const address = resolve(src ?? documentAddress, documentAddress);
 		if (src !== null) {
 			files.set(address, text);

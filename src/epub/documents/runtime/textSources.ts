@@ -1,5 +1,6 @@
 import { createText, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
+import { scriptSourceAttribute } from "../preparation/serializedDomNodes.ts";
 import { fetchText, isDirectUrl } from "./bookResources.ts";
 import type { HostChannel } from "./HostChannel.ts";
 import { overrideSource } from "./overrideSource.ts";
@@ -29,7 +30,7 @@ function overrideTextSource<Target extends Element, Name extends keyof Target & 
 	const sources = new WeakMap<Element, string>();
 	overrideSource(prototype, name, {
 		// Libraries look for their own script to find the files beside it. Those of the book hold their text.
-		get: (element) => sources.get(element) ?? getAttribute(element, "data-lumestra-org-src"),
+		get: (element) => sources.get(element) ?? getAttribute(element, scriptSourceAttribute),
 		set: (element, source) => {
 			if (!source || isDirectUrl(source)) {
 				sources.delete(element);

@@ -17,7 +17,8 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
-import { findContinuedRun, findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
+import { findContinuedRun } from "./breaks/findContinuedRun.ts";
+import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
 import { readPageCounters } from "./PageCounters.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
@@ -102,8 +103,8 @@ function watchIndents(breakPoint: BreakPoint): () => void {
 			styleOf(next).setProperty("text-indent", indent);
 		}
 		// Blocks inside would take it over.
-		const isChanged = continued && findAll(continued, "p, div, li, h1, h2, h3, h4, h5, h6").length === 0;
-		if (isChanged && computedStyleOf(continued).textIndent !== "0px") {
+		const holdsOnlyLines = continued && findAll(continued, "p, div, li, h1, h2, h3, h4, h5, h6").length === 0;
+		if (holdsOnlyLines && computedStyleOf(continued).textIndent !== "0px") {
 			setImportant(continued, { "text-indent": "0" });
 		}
 	};

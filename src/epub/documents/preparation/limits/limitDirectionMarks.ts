@@ -4,8 +4,10 @@ import { chapterLimits } from "./chapterLimits.ts";
 
 const marks = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 /** As markup has them: names and numbers can stand for them. */
-const writtenMarks =
-	/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]|&(?:[lr]lm|#0*(?:1564|820[67]|823[4-8]|829[4-7])|#x0*(?:61c|200[ef]|202[a-e]|206[6-9]))/gi;
+const writtenMarks = new RegExp(
+	`${marks.source}|&(?:[lr]lm|#0*(?:1564|820[67]|823[4-8]|829[4-7])|#x0*(?:61c|200[ef]|202[a-e]|206[6-9]))`,
+	"gi",
+);
 /** They cost little in any text. */
 const fewMarks = 100;
 

@@ -9,18 +9,8 @@ import {
 } from "../../../../core/dom/documentMembers.ts";
 import { hasInk } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
-import { RangeScope } from "../scopes/RangeScope.ts";
 import type { BreakPoint } from "./BreakPoint.ts";
-import { ScopeBreakPoint } from "./ScopeBreakPoint.ts";
-
-/** The lines that go on after the break. */
-export function findContinuedRun(breakPoint: BreakPoint): RangeScope | null {
-	if (!(breakPoint instanceof ScopeBreakPoint) || !breakPoint.isValid()) {
-		return null;
-	}
-	const { scope } = breakPoint.getDeepestOrphan();
-	return scope instanceof RangeScope && scope === breakPoint.getDeepestWidow().scope ? scope : null;
-}
+import { findContinuedRun } from "./findContinuedRun.ts";
 
 /**
  * The justified paragraph that goes on after the break. Its last line on the page would be taken for the end of the
