@@ -262,7 +262,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const title = findInnermost(element);
 		const { left, width } = boxOf(title);
-		const scale = (this.#bounds.right - left) / width;
+		const { right } = boxOf(parentOf(element) as Element);
+		const scale = (Math.min(right, this.#bounds.right) - left) / width;
 		// Some systems round the width of each letter.
 		const newSize = Math.floor(readPixels(computedStyleOf(title).fontSize) * scale);
 		// Where only the words behind it stick out, it would grow.

@@ -1,12 +1,14 @@
 import {
 	boxOf,
 	childElementCountOf,
+	childElementsOf,
 	childNodesOf,
+	countAll,
 	findAll,
+	getAttribute,
 	isElement,
 	isHtmlElement,
 	localNameOf,
-	parentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
@@ -21,7 +23,7 @@ export class TableLayoutFixer implements ILayoutFixer {
 		const cellWidths = cells.map((cell) => computedStyleOf(cell).width || "auto");
 		const { width: tableWidth } = computedStyleOf(element);
 		const columns = findAll(element, ":scope > col, :scope > colgroup > col").filter(isHtmlElement);
-		const columnWidths = columns.length > 0 ? measureColumns(element, cells, columns.length) : [];
+		const columnWidths = columns.length > 0 ? measureColumns(element, columns) : [];
 		yield;
 		// In a table that is wider than its column the widths of the cells are mere wishes.
 		setImportant(element, { "table-layout": "fixed", "min-width": tableWidth });
@@ -36,12 +38,17 @@ export class TableLayoutFixer implements ILayoutFixer {
 
 /**
  * What the book says of its columns would count more than the widths of the cells, though a long word may have made one
- * wider. Empty where every row joins cells.
+ * wider. Empty where no row has a cell for each of them.
  */
-function measureColumns(table: HTMLElement, cells: readonly HTMLElement[], count: number): number[] {
-	const first = cells.findIndex((cell) => childElementCountOf(parentOf(cell) as Element) === count);
+function measureColumns(table: HTMLElement, columns: readonly HTMLElement[]): number[] {
+	const areSingle = columns.every((column) => (getAttribute(column, "span") ?? "1") === "1");
+	const row = findAll(table, ":scope > tr, :scope > * > tr").find(
+		(row) =>
+			childElementCountOf(row) === columns.length &&
+			countAll(row, ":scope > [colspan]:not([colspan='1'])") === 0,
+	);
 	const scale = boxOf(table).width / readPixels(computedStyleOf(table).width) || 1;
-	return first < 0 ? [] : cells.slice(first, first + count).map((cell) => boxOf(cell).width / scale);
+	return row && areSingle ? Array.from(childElementsOf(row), (cell) => boxOf(cell).width / scale) : [];
 }
 
 /** Without those of tables inside cells. */

@@ -11,6 +11,9 @@ import { computedStyleOf, type StyleValues, setImportant } from "./elementStyles
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 const textBlock = /^(?:dd|dt|figcaption|h[1-6]|li|p)$/;
+/** They mostly hold other blocks, which are asked themselves. */
+const container = /^(?:article|aside|blockquote|body|div|section)$/;
+const phrases = ":is(a, code, kbd, samp, span, tt)";
 const keepsLines = /^(?:pre|nowrap)$/;
 
 /** Lets lines end within what a book keeps whole, code above all, where it is wider than the page. All would get tiny else. */
@@ -18,7 +21,8 @@ export class WholeLineFixer implements ILayoutFixer {
 	*enterElement(element: Element): Rounds {
 		const name = localNameOf(element);
 		const isListing = name === "pre";
-		if (!(isListing || textBlock.test(name)) || scrollWidthOf(element) <= clientWidthOf(element)) {
+		const isAsked = isListing || textBlock.test(name) || container.test(name);
+		if (!isAsked || scrollWidthOf(element) <= clientWidthOf(element)) {
 			return;
 		}
 		const changes = isListing ? findBoxedLines(element) : findLongPhrases(element);
@@ -48,7 +52,7 @@ function findBoxedLines(listing: Element): Changes {
 
 function findLongPhrases(block: Element): Changes {
 	const width = clientWidthOf(block);
-	return findAll(block, "a, code, kbd, samp, span, tt")
+	return findAll(block, container.test(localNameOf(block)) ? `:scope > ${phrases}` : phrases)
 		.filter(isHtmlElement)
 		.filter((part) => offsetWidthOf(part) > width && computedStyleOf(part).whiteSpace === "nowrap")
 		.map((part) => [part, { "white-space": "normal" }]);

@@ -156,6 +156,7 @@ describe("what sticks out of a page", () => {
 		["lines that stay whole", "pre", "code { white-space: pre }"],
 		["both", "pre", "code { white-space: pre } i { display: inline-block }"],
 		["phrases that stay whole", "p", "code { font: inherit; white-space: nowrap }"],
+		["phrases that stay whole in a box", "div", "code { font: inherit; white-space: nowrap }"],
 	])("is broken, not made smaller, in code with %s", async (_, name, css) => {
 		const show = (text: string) => showPage(`<${name}><code><i>${text}</i>\n<i>c</i></code></${name}>`, css);
 		const page = await show(`a ${"b".repeat(60)}`);
@@ -463,6 +464,14 @@ it.each([
 	expect(rectOf(page, "p").width).toBe(width);
 });
 
+it("a word of a title stays whole in a block that is narrower than the page", async () => {
+	const page = await showPage(
+		`<h1 style="margin: 0 20px 0 0"><span style="font-size: 40px">${"a".repeat(14)}</span></h1>`,
+	);
+	finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+	expect(page.querySelector("span")?.getClientRects()).toHaveLength(1);
+});
+
 it("a scaled block gives back the room that it doesn't need", async () => {
 	const page = await showPage(
 		'<table style="border-spacing: 0"><tr><td style="min-width: 600px; height: 200px; padding: 0">a</td></tr></table><p style="margin: 0">b</p>',
@@ -486,6 +495,15 @@ it.each([
 	expect(Array.from(page.body.children, ({ localName }) => localName)).toEqual(["p", "table", "p"]);
 	page.querySelector("tr")?.remove();
 	expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0, 0);
+});
+
+it("columns that a book describes together stay as narrow as they are", async () => {
+	const page = await showPage(
+		'<table style="width: 100%"><col span="2" style="width: 20%"><col><tr><th colspan="2">a</th><th>b</th></tr><tr><td>c</td><td>d</td><td>e</td></tr></table>',
+	);
+	const { width } = rectOf(page, "td");
+	finishWork(runInRounds([page.documentElement], [new TableLayoutFixer()]));
+	expect(rectOf(page, "td").width).toBeCloseTo(width, 0);
 });
 
 it("lines of code are not stretched where a book justifies its text", async () => {
