@@ -20,6 +20,7 @@ import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { pieceLengthsOf, textPieceName } from "../preparation/TextSplitProcessor.ts";
 import { isTooLongForOneLayout, measureElements } from "./measureElements.ts";
+import { partCostlyTexts, partingRule } from "./partCostlyTexts.ts";
 
 const farAttribute = "data-lumestra-far";
 /** In letters. Browsers lay it out in a fifth of a second. */
@@ -38,6 +39,7 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	}
 	const { chapter, contentRoot, head } = parts;
 	const lengths = measureElements(contentRoot);
+	const parted = partCostlyTexts(lengths, recorder);
 	let stretch = 0;
 	let room = stretchLength;
 	const visit = (container: Element) => {
@@ -45,7 +47,7 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 		for (const child of Array.from(childElementsOf(container))) {
 			const length = lengths.get(child) ?? textContentOf(child)?.length ?? 0;
 			if (
-				(length > stretchLength && containers.has(localNameOf(child))) ||
+				(length > stretchLength && (containers.has(localNameOf(child)) || parted.has(child))) ||
 				isTooLongForOneLayout(child, length)
 			) {
 				visit(child);
@@ -65,6 +67,9 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	visit(contentRoot);
 	if (stretch > 0) {
 		insertNode(head, createHidingStyle(chapter, farAttribute), null);
+	}
+	if (parted.size > 0) {
+		insertNode(head, createStyle(chapter, partingRule), null);
 	}
 }
 
@@ -105,10 +110,13 @@ export function findChapterParts(root: Element): ChapterParts | null {
 }
 
 export function createHidingStyle(document: Document, attribute: string): Element {
+	// Browsers make a font for each size, even where nothing is written in it.
+	return createStyle(document, `[${attribute}] { display: none !important; font: inherit !important }`);
+}
+
+/** Quotes would be escaped, and HTML documents don't read them so in a stylesheet. */
+function createStyle(document: Document, rule: string): Element {
 	const style = createHtmlElement(document, "style");
-	// Browsers make a font for each size, even where nothing is written in it. Quotes would be escaped, and HTML documents
-	// don't read them so in a stylesheet.
-	const rule = `[${attribute}] { display: none !important; font: inherit !important }`;
 	insertNode(style, createText(document, rule), null);
 	return style;
 }

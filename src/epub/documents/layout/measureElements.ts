@@ -20,7 +20,7 @@ const extraLetters = new Map([
 /** A browser lays out so much in half a second. */
 export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is. */
-const wholeElements = /^(?:button|ruby|select|textarea)$/;
+const wholeElements = /^(?:button|ruby|script|select|style|textarea)$/;
 
 /**
  * What it costs to lay out the element and each one inside it, in letters. One walk takes less time than to read the text
@@ -40,5 +40,9 @@ export function measureElements(root: Element): Map<Node, number> {
 
 /** Whether it has to be laid out bit by bit, even if that is no use for what is shorter. */
 export function isTooLongForOneLayout(element: Element, length: number): boolean {
-	return length > longestIndivisible && isHtmlElement(element) && !wholeElements.test(localNameOf(element));
+	return length > longestIndivisible && isDivisible(element);
+}
+
+export function isDivisible(element: Node): element is HTMLElement {
+	return isHtmlElement(element) && !wholeElements.test(localNameOf(element));
 }
