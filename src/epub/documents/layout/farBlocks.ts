@@ -1,13 +1,11 @@
 import {
 	childElementsOf,
-	childNodesOf,
 	createHtmlElement,
 	createText,
 	findAll,
 	getAttribute,
 	headOf,
 	insertNode,
-	isText,
 	localNameOf,
 	ownerDocumentOf,
 	removeAttribute,
@@ -18,7 +16,7 @@ import {
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
-import { pieceLengthsOf, textPieceName } from "../preparation/TextSplitProcessor.ts";
+import { splitTexts } from "../preparation/TextSplitProcessor.ts";
 import { isTooLongForOneLayout, measureElements } from "./measureElements.ts";
 import { partCostlyTexts, partingRule } from "./partCostlyTexts.ts";
 
@@ -43,7 +41,8 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	let stretch = 0;
 	let room = stretchLength;
 	const visit = (container: Element) => {
-		partTexts(container, recorder);
+		// Only elements can be hidden. Some books are a single text, which WebKit reads as several.
+		splitTexts(container, recorder, longText, stretchLength);
 		for (const child of Array.from(childElementsOf(container))) {
 			const length = lengths.get(child) ?? textContentOf(child)?.length ?? 0;
 			if (
@@ -70,15 +69,6 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	}
 	if (parted.size > 0) {
 		insertNode(head, createStyle(chapter, partingRule), null);
-	}
-}
-
-/** Only elements can be hidden. Some books are a single text, which WebKit reads as several. */
-function partTexts(container: Element, recorder: DomMutationRecorder): void {
-	for (const child of Array.from(childNodesOf(container))) {
-		if (isText(child) && child.data.length > longText) {
-			recorder.splitText(child, pieceLengthsOf(child.data, stretchLength), textPieceName);
-		}
 	}
 }
 

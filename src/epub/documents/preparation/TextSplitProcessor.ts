@@ -1,4 +1,4 @@
-import { firstChildOf, isText, nextSiblingOf } from "../../../core/dom/documentMembers.ts";
+import { childNodesOf, isText } from "../../../core/dom/documentMembers.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
@@ -16,16 +16,22 @@ export class TextSplitProcessor implements IDocumentProcessor {
 	}
 
 	leaveElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
-		if (undisplayedElements.has(localName)) {
-			return;
+		if (!undisplayedElements.has(localName)) {
+			splitTexts(element, recorder, this.#maxLength);
 		}
-		let next: ChildNode | null;
-		for (let child = firstChildOf(element); child; child = next) {
-			next = nextSiblingOf(child);
-			if (isText(child) && child.data.length > this.#maxLength) {
-				const lengths = pieceLengthsOf(child.data, this.#maxLength);
-				recorder.splitText(child, lengths, textPieceName);
-			}
+	}
+}
+
+/** Puts the pieces of those texts directly in the element that are longer than the length into elements of their own. */
+export function splitTexts(
+	element: Element,
+	recorder: DomMutationRecorder,
+	length: number,
+	pieceLength = length,
+): void {
+	for (const child of Array.from(childNodesOf(element))) {
+		if (isText(child) && child.data.length > length) {
+			recorder.splitText(child, pieceLengthsOf(child.data, pieceLength), textPieceName);
 		}
 	}
 }
