@@ -19,7 +19,7 @@ const extraLetters = new Map([
 
 /** A browser lays out so much in half a second. */
 export const longestIndivisible = 300_000;
-/** What stands in a page as one thing, however long it is. */
+/** What stands in a page as one thing, however long it is, or not at all. */
 const wholeElements = /^(?:button|ruby|script|select|style|textarea)$/;
 
 /**
@@ -43,6 +43,7 @@ export function isTooLongForOneLayout(element: Element, length: number): boolean
 	return length > longestIndivisible && isDivisible(element);
 }
 
+/** Whether what it holds can be laid out bit by bit. */
 export function isDivisible(element: Node): element is HTMLElement {
 	return isHtmlElement(element) && !wholeElements.test(localNameOf(element));
 }
