@@ -3,14 +3,17 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { type HostPage, openHostPage } from "../support/hostPage.ts";
-import { createPdf } from "./createPdf.ts";
+import { createTextPdf } from "./createTextPdf.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "read-aloud-"));
 let host: HostPage;
 
 beforeAll(async () => {
 	const book = join(folder, "book.pdf");
-	writeFileSync(book, createPdf(Array.from({ length: 20 }, (_, index) => `The page after page ${index}`)));
+	writeFileSync(
+		book,
+		createTextPdf(Array.from({ length: 20 }, (_, index) => `The page after page ${index}`)),
+	);
 	host = await openHostPage(book, "");
 }, 60_000);
 afterAll(async () => {

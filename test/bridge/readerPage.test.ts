@@ -5,11 +5,11 @@ import type { ConsoleMessage, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { buildSampleBook } from "../../dev/sampleBook/build.mjs";
 import { type HostPage, openHostPage } from "../support/hostPage.ts";
-import { createPdf } from "./createPdf.ts";
+import { createTextPdf } from "./createTextPdf.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "reader-"));
 const epub = readFileSync(buildSampleBook(join(folder, "sample.epub")));
-const pdf = createPdf(["First page", "Second page", "Third page"]);
+const pdf = createTextPdf(["First page", "Second page", "Third page"]);
 /** The file that the host serves. Each test puts its own book there. */
 const book = join(folder, "book");
 let host: HostPage;

@@ -5,7 +5,7 @@ import type { CDPSession } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { createEpub } from "../../dev/sampleBook/build.mjs";
 import { type HostPage, openHostPage } from "../support/hostPage.ts";
-import { createPdf } from "./createPdf.ts";
+import { createTextPdf } from "./createTextPdf.ts";
 
 const numberOfPages = 50;
 
@@ -32,7 +32,7 @@ function createNumberedBook(): Buffer {
 const folder = mkdtempSync(join(tmpdir(), "touches-"));
 const book = join(folder, "book");
 const epub = createNumberedBook();
-const pdf = createPdf(Array.from({ length: numberOfPages }, (_, index) => `Page ${index}`));
+const pdf = createTextPdf(Array.from({ length: numberOfPages }, (_, index) => `Page ${index}`));
 let host: HostPage;
 let devtools: CDPSession;
 

@@ -26,7 +26,7 @@ export class DragStartBlocker {
 	}
 }
 
-function preventDefault(event: Event): void {
+export function preventDefault(event: Event): void {
 	if (event.cancelable) {
 		event.preventDefault();
 	}

@@ -5,6 +5,7 @@ import { ContentDocumentFlowMode, type PageSpreadSlot } from "../../core/publica
 import { RenderableState } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../engine/contracts/content.ts";
 import { ReadingSystemUtils } from "../../engine/ReadingSystemUtils.ts";
+import { PageOverlays } from "../../engine/view/PageOverlays.ts";
 import { RenderablePageState } from "../../engine/view/RenderablePageState.ts";
 import type {
 	ElementStyle,
@@ -35,7 +36,6 @@ import { createPageSheet } from "./createPageSheet.ts";
 import type { DrawingOrder } from "./DrawingOrder.ts";
 import { PageCanvas } from "./PageCanvas.ts";
 import { PageLinks } from "./PageLinks.ts";
-import { PageOverlays } from "./PageOverlays.ts";
 import { PagePlaces } from "./PagePlaces.ts";
 import { PageGeometry, pdfCssPixelsPerPoint } from "./pageGeometry.ts";
 import { findVisibleRects } from "./visibleRects.ts";

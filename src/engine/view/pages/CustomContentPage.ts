@@ -6,6 +6,7 @@ import type { IReaderDocument } from "../../contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../../EngineError.ts";
 import { applyStyles } from "../../support/elementUtilities.ts";
 import type { CustomReaderViewContent } from "../CustomReaderViewContent.ts";
+import { PageOverlays } from "../PageOverlays.ts";
 import { RenderablePageState } from "../RenderablePageState.ts";
 import type {
 	ElementStyle,
@@ -30,7 +31,7 @@ export interface CustomContentPageParts {
 export class CustomContentPage implements IRenderableDocumentPage {
 	readonly #parts: CustomContentPageParts;
 	readonly #state = new RenderablePageState(this);
-	readonly #overlayElements = new Set<HTMLElement>();
+	readonly #overlays = new PageOverlays();
 	#targetElement: HTMLElement | null = null;
 	// The content gets an element of this page's own: other pages may show the same content in the same target.
 	#contentElement: HTMLElement | null = null;
@@ -48,7 +49,8 @@ export class CustomContentPage implements IRenderableDocumentPage {
 		this.#targetElement = element;
 		const contentElement = element.ownerDocument.createElement("div");
 		applyStyles(contentElement, fillingStyle);
-		element.append(contentElement, ...this.#overlayElements);
+		element.append(contentElement);
+		this.#overlays.attach(element);
 		this.#contentElement = contentElement;
 		this.#parts.content.renderTo(contentElement);
 		this.#state.publish(RenderableState.ATTACHED_TO_DOM, true);
@@ -63,7 +65,7 @@ export class CustomContentPage implements IRenderableDocumentPage {
 
 	destroy(): void {
 		this.#takeDown();
-		this.#overlayElements.clear();
+		this.#overlays.destroy();
 		this.#state.publish(RenderableState.DESTROYED, this.isRenderingCompleted());
 		this.#state.clearListeners();
 	}
@@ -74,9 +76,7 @@ export class CustomContentPage implements IRenderableDocumentPage {
 			this.#contentElement.remove();
 			this.#contentElement = null;
 		}
-		for (const element of this.#overlayElements) {
-			element.remove();
-		}
+		this.#overlays.detach();
 		this.#targetElement = null;
 	}
 
@@ -117,18 +117,11 @@ export class CustomContentPage implements IRenderableDocumentPage {
 	}
 
 	createOverlayElement(style: ElementStyle): HTMLElement {
-		const element = (this.#targetElement?.ownerDocument ?? document).createElement("div");
-		element.setAttribute("role", "presentation");
-		applyStyles(element, { ...style, ...fillingStyle });
-		this.#overlayElements.add(element);
-		this.#targetElement?.appendChild(element);
-		return element;
+		return this.#overlays.create(this.#targetElement?.ownerDocument ?? document, style);
 	}
 
 	destroyOverlayElement(element: HTMLElement): void {
-		if (this.#overlayElements.delete(element)) {
-			element.remove();
-		}
+		this.#overlays.destroyElement(element);
 	}
 
 	// The whole page stands for one location, so every height on it is that location.

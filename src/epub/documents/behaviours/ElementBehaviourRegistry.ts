@@ -1,5 +1,6 @@
 import { localNameOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { callBehaviours } from "./callBehaviours.ts";
 
 /** What one element of a shown document does besides being displayed. Every operation may be missing. */
 export interface IElementBehaviour {
@@ -23,8 +24,6 @@ export interface IElementBehaviourFactory {
 	isSingleUse(): boolean;
 }
 
-type Phase = "attach" | "show" | "hide" | "detach";
-
 /** Gives the elements of one document at a time their behaviours and leads these through its life. */
 export class ElementBehaviourRegistry {
 	#factories: IElementBehaviourFactory[] = [];
@@ -40,20 +39,20 @@ export class ElementBehaviourRegistry {
 	}
 
 	detach(): void {
-		this.#callAll("detach");
+		callBehaviours(this.#behaviours, "detach");
 		this.#behaviours = [];
 	}
 
 	hide(): void {
-		this.#callAll("hide");
+		callBehaviours(this.#behaviours, "hide");
 	}
 
 	attach(): void {
-		this.#callAll("attach");
+		callBehaviours(this.#behaviours, "attach");
 	}
 
 	show(): void {
-		this.#callAll("show");
+		callBehaviours(this.#behaviours, "show");
 	}
 
 	applyToElementTree(root: Element): void {
@@ -81,16 +80,5 @@ export class ElementBehaviourRegistry {
 		}
 		created.sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
 		this.#behaviours.push(...created);
-	}
-
-	/** One failing behaviour must not keep the others from their work. */
-	#callAll(phase: Phase): void {
-		for (const behaviour of [...this.#behaviours]) {
-			try {
-				behaviour[phase]?.();
-			} catch (error) {
-				Logger.logWarning(error);
-			}
-		}
 	}
 }

@@ -1,5 +1,5 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
-import { findAllInDocument, rootOf } from "../../../core/dom/documentMembers.ts";
+import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
@@ -32,13 +32,12 @@ import {
 	UserSelectTextPlugin,
 	VendorUnprefixerPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
-import type { FloatRule } from "../stylesheets/stylesheetPluginTypes.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
-import { chapterLimits } from "./limits/chapterLimits.ts";
-import type { DrawingLimitProcessor } from "./limits/DrawingLimitProcessor.ts";
+import type { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
 import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
+import { hasTooManyFloats } from "./limits/hasTooManyFloats.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
@@ -95,7 +94,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 
 	async processStylesheets(request: StylesheetPassRequest): Promise<void> {
 		this.assertUsable();
-		const { job, pairs, stylesheets } = this.parts;
+		const { document, job, pairs, stylesheets } = this.parts;
 		const animations = new AnimationExtractorPlugin();
 		const background = new PageBackgroundGetterPlugin();
 		const found = pairs.getPairs();
@@ -112,21 +111,12 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
 			{ name: "data-lumestra-css-pause-animation", value: "" },
 		]);
-		this.#limitFloats(values.getFloats());
-		this.#transitionStylesheet = animations.getTransitionStylesheet();
-		this.#backgroundColor = background.getBackgroundColor();
-	}
-
-	#limitFloats(floats: readonly FloatRule[]): void {
-		const { document, stylesheets } = this.parts;
-		const elements = floats.length > 0 ? findAllInDocument(document, "*").length : 0;
-		if (
-			elements > chapterLimits.floats &&
-			(elements * floats.length > chapterLimits.comparedElements ||
-				floats.reduce((sum, { query }) => sum + countMatches(document, query), 0) > chapterLimits.floats)
-		) {
+		const floats = values.getFloats();
+		if (hasTooManyFloats(document, floats)) {
 			stylesheets.addStyle(floats.map(({ plainCss }) => plainCss).join("\n"), []);
 		}
+		this.#transitionStylesheet = animations.getTransitionStylesheet();
+		this.#backgroundColor = background.getBackgroundColor();
 	}
 
 	async transformDocument(processors: readonly IDocumentProcessor[]): Promise<DomMutationRecorder> {
@@ -298,14 +288,5 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 				allowRemoteUrls: isRemoteAllowed(policy, "media-src"),
 			},
 		);
-	}
-}
-
-function countMatches(document: Document, selector: string): number {
-	try {
-		return findAllInDocument(document, selector).length;
-	} catch {
-		// Browsers leave out rules with selectors that they don't know.
-		return 0;
 	}
 }

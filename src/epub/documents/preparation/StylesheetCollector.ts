@@ -16,11 +16,10 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { urlScheme } from "../../../core/url/urlScheme.ts";
-import { Base64 } from "../../../core/util/Base64.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { CssWorkerJob, StylesheetReceiver } from "../stylesheets/CssWorkerJob.ts";
 import { headElementOf, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import { dataUrlMediaType } from "./dataUrls.ts";
+import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
 import {
 	createTextRecord,
 	type SerializedDomAttribute,
@@ -210,14 +209,10 @@ export function isStylesheetLink(link: Element): boolean {
 
 /** Throws for what is wrongly encoded. */
 function readDataUrl(url: string): string {
-	const comma = url.indexOf(",");
-	if (comma < 0) {
-		return "";
-	}
-	const text = decodeURIComponent(url.slice(comma + 1));
-	return /base64\s*$/i.test(url.slice(0, comma))
-		? BomAwareTextDecoder.getInstance().decode(Base64.decode(text))
-		: text;
+	const bytes = readBase64Url(url);
+	return bytes
+		? BomAwareTextDecoder.getInstance().decode(bytes)
+		: decodeURIComponent(url.slice(url.indexOf(",") + 1));
 }
 
 /** The fields of each `<?xml-stylesheet …?>`, which the HTML parser reads as a comment. */

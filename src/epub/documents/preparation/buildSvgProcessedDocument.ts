@@ -27,7 +27,7 @@ import {
 } from "./attributeProcessors.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import { IframeProcessor } from "./IframeProcessor.ts";
-import { DrawingLimitProcessor } from "./limits/DrawingLimitProcessor.ts";
+import { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
 import { ElementPairCounter } from "./limits/ElementPairCounter.ts";
 import { TableSpanProcessor } from "./limits/TableSpanProcessor.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";

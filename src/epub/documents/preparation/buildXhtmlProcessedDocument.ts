@@ -31,7 +31,7 @@ import { HeadFilterProcessor, ViewportProcessor } from "./headProcessors.ts";
 import { type IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { chapterLimits } from "./limits/chapterLimits.ts";
-import { DrawingLimitProcessor } from "./limits/DrawingLimitProcessor.ts";
+import { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
 import { ElementPairCounter } from "./limits/ElementPairCounter.ts";
 import { TableSpanProcessor } from "./limits/TableSpanProcessor.ts";
 import { MathFenceProcessor } from "./MathFenceProcessor.ts";

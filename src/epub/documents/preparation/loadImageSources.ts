@@ -5,12 +5,12 @@ import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { countTags } from "../../../core/xml/countTags.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
-import { readDrawingUrl } from "./drawingMarkup.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { CheapPixelCounter } from "./limits/CheapPixelCounter.ts";
 import { chapterLimits } from "./limits/chapterLimits.ts";
 import { countPixelsInUrl, holdsHugePicture } from "./limits/countPixels.ts";
-import { limitDrawingUrl } from "./limits/limitDrawingMarkup.ts";
+import { readDrawingUrl } from "./limits/drawings/drawingMarkup.ts";
+import { limitDrawingUrl } from "./limits/drawings/limitDrawingMarkup.ts";
 import {
 	cheapPixelsAttribute,
 	drawingSizeAttribute,

@@ -6,7 +6,7 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { countTags } from "../../../core/xml/countTags.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { countPixelsInDrawing } from "../preparation/limits/countPixels.ts";
-import { limitDrawingFile } from "../preparation/limits/limitDrawingMarkup.ts";
+import { limitDrawingFile } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 const oldDeclaration = /^<\?xml[^>]+encoding\s*=\s*["'](iso-8859-\d+|windows-125\d)[^>]*>/i;

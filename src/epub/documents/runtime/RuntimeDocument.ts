@@ -1,6 +1,7 @@
 import { removeAttribute, rootOf } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { callBehaviours } from "../behaviours/callBehaviours.ts";
 import type { IElementBehaviour } from "../behaviours/ElementBehaviourRegistry.ts";
 import { giveInkGrounds } from "../behaviours/inkGrounds.ts";
 import { hasLooseInk } from "../behaviours/looseInk.ts";
@@ -9,10 +10,7 @@ import { createMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { IFrameMessageType, type InitMessage, type PageNotification } from "../scripted/iframeMessages.ts";
 import { ContentHeightWatcher } from "../view/ContentHeightWatcher.ts";
-import { installBackgroundImages } from "./backgroundImages.ts";
 import { ChildIframes } from "./ChildIframes.ts";
-import { ClickReporter } from "./ClickReporter.ts";
-import { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
 import {
 	appendToBody,
 	assignSources,
@@ -21,29 +19,32 @@ import {
 	showRoot,
 	waitForFonts,
 } from "./documentAssembly.ts";
-import { callBehaviours, createElementBehaviours } from "./elementBehaviours.ts";
-import { installEpubReadingSystem } from "./epubReadingSystem.ts";
-import { emulateFormSubmission } from "./formSubmission.ts";
+import { createElementBehaviours } from "./elementBehaviours.ts";
 import type { HostChannel } from "./HostChannel.ts";
-import { ImageSourceProxy } from "./ImageSourceProxy.ts";
-import { installRequestShim } from "./IntraPublicationXMLHttpRequest.ts";
 import { restoreInlineHandlers } from "./inlineHandlers.ts";
-import { postponeLoadEvents } from "./loadEvents.ts";
-import { MediaElementProxy } from "./MediaElementProxy.ts";
-import { serveModules } from "./modules.ts";
-import { PointerReporter } from "./PointerReporter.ts";
-import { PublicationLocalStorage } from "./PublicationLocalStorage.ts";
-import { restrictPlatformActions } from "./platformActions.ts";
-import { replacePlatformStorage } from "./platformStorage.ts";
+import { ClickReporter } from "./input/ClickReporter.ts";
+import { DocumentEventInterceptor } from "./input/DocumentEventInterceptor.ts";
+import { emulateFormSubmission } from "./input/formSubmission.ts";
+import { PointerReporter } from "./input/PointerReporter.ts";
+import { restrictPlatformActions } from "./input/platformActions.ts";
+import { reportKeys } from "./input/reportKeys.ts";
+import { SelectionReporter } from "./input/SelectionReporter.ts";
+import { installEpubReadingSystem } from "./platform/epubReadingSystem.ts";
+import { installRequestShim } from "./platform/IntraPublicationXMLHttpRequest.ts";
+import { postponeLoadEvents } from "./platform/loadEvents.ts";
+import { PublicationLocalStorage } from "./platform/PublicationLocalStorage.ts";
+import { replacePlatformStorage } from "./platform/platformStorage.ts";
+import { installWindowShim } from "./platform/windowShim.ts";
 import type { RuntimePropertyStore } from "./RuntimePropertyStore.ts";
 import { reportContentChange } from "./reportContentChange.ts";
-import { reportKeys } from "./reportKeys.ts";
 import { runScripts } from "./runScripts.ts";
-import { SelectionReporter } from "./SelectionReporter.ts";
+import { installBackgroundImages } from "./sources/backgroundImages.ts";
+import { ImageSourceProxy } from "./sources/ImageSourceProxy.ts";
+import { MediaElementProxy } from "./sources/MediaElementProxy.ts";
+import { serveModules } from "./sources/modules.ts";
+import { installScriptAndStyleSources } from "./sources/textSources.ts";
+import { watchElements } from "./sources/watchElements.ts";
 import { insertStylesheets } from "./stylesheets.ts";
-import { installScriptAndStyleSources } from "./textSources.ts";
-import { watchElements } from "./watchElements.ts";
-import { installWindowShim } from "./windowShim.ts";
 
 /** The document around this script: put together as the host says, and then run as its author wrote it. */
 export class RuntimeDocument {

@@ -18,8 +18,8 @@ import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import { ContentDocumentTransformer } from "../preparation/ContentDocumentTransformer.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { createNode } from "./domRecords.ts";
-import type { ImageSourceProxy } from "./ImageSourceProxy.ts";
-import type { MediaElementProxy } from "./MediaElementProxy.ts";
+import type { ImageSourceProxy } from "./sources/ImageSourceProxy.ts";
+import type { MediaElementProxy } from "./sources/MediaElementProxy.ts";
 
 const posterTimeoutMs = 4000;
 const fontTimeoutMs = 2000;

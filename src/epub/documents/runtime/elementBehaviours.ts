@@ -1,5 +1,4 @@
 import { findAllInDocument, rootOf } from "../../../core/dom/documentMembers.ts";
-import { Logger } from "../../../core/logging/Logger.ts";
 import { AutoplayBehaviour } from "../behaviours/AutoplayBehaviour.ts";
 import {
 	InlineAnimationBehaviour,
@@ -25,15 +24,4 @@ export function createElementBehaviours(transitionStylesheet: string | null): IE
 			? [new TransitionStylesheetBehaviour(headElementOf(document, root), transitionStylesheet)]
 			: []),
 	];
-}
-
-/** One failing behaviour must not keep the others from their work. */
-export function callBehaviours(behaviours: readonly IElementBehaviour[], phase: "attach" | "show"): void {
-	for (const behaviour of behaviours) {
-		try {
-			behaviour[phase]?.();
-		} catch (error) {
-			Logger.logWarning(error);
-		}
-	}
 }

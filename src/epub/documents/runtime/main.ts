@@ -1,6 +1,6 @@
 import { ConsoleLogger, Logger } from "../../../core/logging/Logger.ts";
-import { hideWaysOut } from "./hideWaysOut.ts";
 import { IframeRuntimeController } from "./IframeRuntimeController.ts";
+import { hideWaysOut } from "./platform/hideWaysOut.ts";
 
 if (isSandboxed()) {
 	hideWaysOut();

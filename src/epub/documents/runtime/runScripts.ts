@@ -2,8 +2,8 @@ import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
-import { isDirectUrl } from "./bookResources.ts";
 import { createElement } from "./domRecords.ts";
+import { isDirectUrl } from "./sources/bookResources.ts";
 import { appendToHead } from "./stylesheets.ts";
 import { waitForLoad } from "./waitForLoad.ts";
 

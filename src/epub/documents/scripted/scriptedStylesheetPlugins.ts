@@ -1,8 +1,7 @@
 import type { IEpubReaderPublicationOptions } from "../../contracts.ts";
+import { createFontLoader } from "../preparation/createFontLoader.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { showsText } from "../preparation/showsText.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import { FontLoaderPlugin } from "../stylesheets/resultPlugins.ts";
 import {
 	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
@@ -14,16 +13,12 @@ export function createScriptedStylesheetPlugins(
 	processedDocument: IProcessedDocument,
 	options: IEpubReaderPublicationOptions,
 ): IStylesheetPlugin[] {
-	const isReflowable = processedDocument.getReaderDocument().isReflowable();
-	const { defaultFontFamily, fontSet } = processedDocument
-		.getContext()
-		.getReaderViewOptions().publicationStyleOptions;
-	const allowFontSet = isReflowable || options.fixedLayoutStyleOptions.allowFontSetCustomization;
-	const isTextless = !processedDocument.hasScripts() && !showsText(processedDocument.getSourceDocument());
 	return [
 		// As in chapters without scripts: readers scroll downwards only.
-		...(isReflowable ? [new UnsupportedReflowDeclarationRemoverPlugin()] : []),
+		...(processedDocument.getReaderDocument().isReflowable()
+			? [new UnsupportedReflowDeclarationRemoverPlugin()]
+			: []),
 		new UrlLoaderPlugin(areRemoteResourcesAllowed(options), true),
-		new FontLoaderPlugin(true, defaultFontFamily, allowFontSet ? fontSet : null, isTextless),
+		createFontLoader(processedDocument, options, true, processedDocument.hasScripts()),
 	];
 }

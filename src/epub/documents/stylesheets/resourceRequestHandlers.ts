@@ -2,7 +2,7 @@ import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClien
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { limitDrawingUrl } from "../preparation/limits/limitDrawingMarkup.ts";
+import { limitDrawingUrl } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
 import { measureDrawingFile } from "../resources/measureDrawingFile.ts";
 import type { ICssWorkerRequestHandler } from "./CssWorkerRequestRouter.ts";
 import {

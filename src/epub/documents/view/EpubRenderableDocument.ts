@@ -2,7 +2,7 @@ import { InternalError } from "../../../core/errors/InternalError.ts";
 import type { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
 import { RenderableState } from "../../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
-import { applyStyles } from "../../../engine/support/elementUtilities.ts";
+import { PageOverlays } from "../../../engine/view/PageOverlays.ts";
 import { RenderablePageState } from "../../../engine/view/RenderablePageState.ts";
 import type {
 	ElementStyle,
@@ -23,20 +23,12 @@ import { PageIframe } from "./PageIframe.ts";
 import { toOverlayRects, toReaderPageRects } from "./pageCoordinates.ts";
 import { getPreparedPositions, type PreparedPositions } from "./preparedPositions.ts";
 
-const overlayStyle: ElementStyle = {
-	position: "absolute",
-	width: "100%",
-	height: "100%",
-	left: "0",
-	top: "0",
-};
-
 /** One whole document of an EPUB as a page. Pages cut from a document only say otherwise where they lie in it. */
 export class EpubRenderableDocument implements IRenderableDocumentPage {
 	readonly #view: IframeDocumentView;
 	readonly #locatorContext: IEpubLocatorContext;
 	readonly #state = new RenderablePageState(this);
-	readonly #overlayElements = new Set<HTMLElement>();
+	readonly #overlays = new PageOverlays();
 	#targetElement: HTMLElement | null = null;
 	/** Missing while rendering is paused, whatever the page's state says. */
 	#iframe: PageIframe | null = null;
@@ -55,6 +47,7 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 		this.#state.publish(RenderableState.ATTACHED_TO_DOM, this.isRenderingCompleted());
 		this.#takeDown();
 		this.#targetElement = element;
+		this.#overlays.attach(element);
 		if (!this.#renderingPaused) {
 			this.#render(element);
 		}
@@ -103,7 +96,7 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 		this.#state.publish(RenderableState.DESTROYED, this.isRenderingCompleted());
 		this.#takeDown();
 		this.#targetElement = null;
-		this.#overlayElements.clear();
+		this.#overlays.destroy();
 		this.#state.clearListeners();
 		this.#view.destroy();
 	}
@@ -113,7 +106,8 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 			this.#state.publish(this.getState(), isReady),
 		);
 		this.#iframe = iframe;
-		target.append(...this.#overlayElements);
+		// Once more, to lie over the iframe.
+		this.#overlays.attach(target);
 	}
 
 	#hide(): void {
@@ -124,9 +118,7 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 	}
 
 	#takeDown(): void {
-		for (const element of this.#overlayElements) {
-			element.remove();
-		}
+		this.#overlays.detach();
 		const iframe = this.#iframe;
 		this.#iframe = null;
 		iframe?.remove();
@@ -167,19 +159,12 @@ export class EpubRenderableDocument implements IRenderableDocumentPage {
 	}
 
 	createOverlayElement(style: ElementStyle): HTMLElement {
-		const readerViewElement = this.#view.getProcessedDocument().getContext().getReaderView().getElement();
-		const element = (readerViewElement?.ownerDocument ?? document).createElement("div");
-		element.setAttribute("role", "presentation");
-		applyStyles(element, { ...style, ...overlayStyle });
-		this.#overlayElements.add(element);
-		this.#targetElement?.append(element);
-		return element;
+		const viewElement = this.#view.getProcessedDocument().getContext().getReaderView().getElement();
+		return this.#overlays.create(viewElement?.ownerDocument ?? document, style);
 	}
 
 	destroyOverlayElement(element: HTMLElement): void {
-		if (this.#overlayElements.delete(element)) {
-			element.remove();
-		}
+		this.#overlays.destroyElement(element);
 	}
 
 	async fetchContentLocationByTopOffset(

@@ -28,11 +28,10 @@ import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { ListenerBehaviour } from "../behaviours/ListenerBehaviour.ts";
 import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
+import { mediaElements } from "../dom/mediaElements.ts";
 import { BodyAriaHiddenBehaviour } from "../layout/BodyAriaHiddenBehaviour.ts";
 import { getPalette } from "../preparation/getPalette.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-
-const mediaNames: ReadonlySet<string> = new Set(["img", "image", "video", "audio"]);
 
 /** Everything that a document without scripts does, in the order in which it is done. */
 export function createSameOriginBehaviourFactories(
@@ -75,7 +74,7 @@ export function createSameOriginBehaviourFactories(
 			),
 		options.preventDefaultContextMenuOnMediaElements &&
 			forElements(
-				(_element, localName) => mediaNames.has(localName),
+				(_element, localName) => mediaElements.has(localName),
 				(element) => new ListenerBehaviour(() => new ContextMenuBlocker(element)),
 			),
 		options.preventDefaultContextMenu && listen((root) => new ContextMenuBlocker(root)),

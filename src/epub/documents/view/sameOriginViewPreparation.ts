@@ -5,14 +5,12 @@ import {
 	type IEpubReaderPublicationOptions,
 } from "../../contracts.ts";
 import { hideFarBlocks } from "../layout/farBlocks.ts";
-import { ContentSecurityPolicyProcessor } from "../preparation/ContentSecurityPolicyProcessor.ts";
-import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
+import { createFontLoader } from "../preparation/createFontLoader.ts";
+import { createSafetyProcessors } from "../preparation/createSafetyProcessors.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { limitPicturesOnPage } from "../preparation/limits/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
-import { showsText } from "../preparation/showsText.ts";
 import { PictureFilterPlugin } from "../stylesheets/PictureFilterPlugin.ts";
-import { FontLoaderPlugin } from "../stylesheets/resultPlugins.ts";
 import {
 	DefaultReflowableCssPlugin,
 	UnsupportedReflowDeclarationRemoverPlugin,
@@ -27,35 +25,15 @@ export async function prepareSameOriginDocumentView(
 	options: IEpubReaderPublicationOptions,
 	reflowable: boolean,
 ): Promise<SameOriginDocumentView> {
-	const remotePolicy = options.remoteResourcesNonScriptedDocumentsOptions;
-	const allowRemote = remotePolicy.policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
-	const readerDocument = processedDocument.getReaderDocument();
-	const { platformWorkaroundOptions } = readerDocument
-		.getReaderPublication()
-		.getReadingSystemEngine()
-		.getOptions();
-	const { defaultFontFamily, fontSet } = processedDocument
-		.getContext()
-		.getReaderViewOptions().publicationStyleOptions;
-	const allowFontSet = reflowable || options.fixedLayoutStyleOptions.allowFontSetCustomization;
-	const fontLoader = new FontLoaderPlugin(
-		false,
-		defaultFontFamily,
-		allowFontSet ? fontSet : null,
-		!showsText(processedDocument.getSourceDocument()),
-	);
+	const { policyType } = options.remoteResourcesNonScriptedDocumentsOptions;
+	const allowRemote = policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
+	const fontLoader = createFontLoader(processedDocument, options, false);
 	const pictureFilter = new PictureFilterPlugin(
-		readerDocument.getSourceContentDocument(),
+		processedDocument.getReaderDocument().getSourceContentDocument(),
 		processedDocument.getSourceDocument(),
 	);
 	// Made first: one that fails over its options must leave nothing running.
-	const processors = [
-		new ElementWhitelistProcessor(options.elementWhitelistOptions),
-		new ContentSecurityPolicyProcessor(
-			platformWorkaroundOptions.firefoxCspConnectDomains,
-			allowRemote ? remotePolicy : null,
-		),
-	];
+	const processors = createSafetyProcessors(processedDocument, options);
 
 	const [, recorder] = await Promise.all([
 		processedDocument.processStylesheets({

@@ -4,9 +4,8 @@ import type { IRenderableDocumentContext } from "../../../engine/view/renderable
 import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import { countVisibleCharacters, type MediaWeights } from "./countVisibleCharacters.ts";
 import {
-	chooseCalibrationDocument,
 	type IPageCountEstimator,
-	measurePages,
+	measureAmountPerPage,
 	SessionCalibration,
 	throwIfUnwanted,
 } from "./pageCountEstimation.ts";
@@ -43,7 +42,7 @@ export class CharacterCountPageEstimator implements IPageCountEstimator {
 		const counts = await this.#counts;
 		throwIfUnwanted(this.#destroyed, context);
 		const charactersPerPage = await this.#calibration.fetchAmountPerPage(context, () =>
-			calibrate(counts, context),
+			measureAmountPerPage(counts, targetCount, preferredMinimum, context),
 		);
 		throwIfUnwanted(this.#destroyed, context);
 		return (counts.get(readerDocument) ?? 1) / charactersPerPage;
@@ -73,12 +72,4 @@ export class CharacterCountPageEstimator implements IPageCountEstimator {
 			return 1;
 		}
 	}
-}
-
-async function calibrate(
-	counts: ReadonlyMap<EpubReaderDocument, number>,
-	context: IRenderableDocumentContext,
-): Promise<number> {
-	const readerDocument = chooseCalibrationDocument(counts, targetCount, preferredMinimum);
-	return (counts.get(readerDocument) ?? 1) / (await measurePages(readerDocument, context));
 }

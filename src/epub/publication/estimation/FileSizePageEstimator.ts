@@ -4,9 +4,8 @@ import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { EpubReaderDocument } from "../documents/EpubReaderDocument.ts";
 import {
-	chooseCalibrationDocument,
 	type IPageCountEstimator,
-	measurePages,
+	measureAmountPerPage,
 	SessionCalibration,
 	throwIfUnwanted,
 } from "./pageCountEstimation.ts";
@@ -58,8 +57,7 @@ export class FileSizePageEstimator implements IPageCountEstimator {
 			}
 		}
 		throwIfUnwanted(this.#destroyed);
-		const readerDocument = chooseCalibrationDocument(this.#sizes, targetSize, preferredMinimum);
-		return (this.#sizes.get(readerDocument) ?? 1) / (await measurePages(readerDocument, context));
+		return measureAmountPerPage(this.#sizes, targetSize, preferredMinimum, context);
 	}
 
 	async #measure(readerDocument: EpubReaderDocument): Promise<number> {

@@ -57,14 +57,17 @@ export function chooseCalibrationDocument<Document>(
 	);
 }
 
-/** Lays the document out, but cuts no page. */
-export async function measurePages(
-	readerDocument: EpubReaderDocument,
+/** How much of the sizes fits on a page, as one document tells that is laid out but not cut. */
+export async function measureAmountPerPage(
+	sizes: ReadonlyMap<EpubReaderDocument, number>,
+	target: number,
+	preferredMinimum: number,
 	context: IRenderableDocumentContext,
 ): Promise<number> {
+	const readerDocument = chooseCalibrationDocument(sizes, target, preferredMinimum);
 	const iterator = await readerDocument.createRenderableDocumentPageIterator(context);
 	try {
-		return await iterator.getEstimatedNumberOfPages();
+		return (sizes.get(readerDocument) ?? 1) / (await iterator.getEstimatedNumberOfPages());
 	} finally {
 		iterator.destroy();
 	}

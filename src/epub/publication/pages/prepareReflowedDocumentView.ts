@@ -5,13 +5,12 @@ import {
 	type IEpubReaderPublicationOptions,
 } from "../../contracts.ts";
 import { DetailsOpener } from "../../documents/preparation/attributeProcessors.ts";
-import { ContentSecurityPolicyProcessor } from "../../documents/preparation/ContentSecurityPolicyProcessor.ts";
-import { ElementWhitelistProcessor } from "../../documents/preparation/ElementWhitelistProcessor.ts";
+import { createFontLoader } from "../../documents/preparation/createFontLoader.ts";
+import { createSafetyProcessors } from "../../documents/preparation/createSafetyProcessors.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
-import { showsText } from "../../documents/preparation/showsText.ts";
 import { PictureFilterPlugin } from "../../documents/stylesheets/PictureFilterPlugin.ts";
-import { CounterDetectorPlugin, FontLoaderPlugin } from "../../documents/stylesheets/resultPlugins.ts";
+import { CounterDetectorPlugin } from "../../documents/stylesheets/resultPlugins.ts";
 import {
 	DefaultReflowableCssPlugin,
 	FirstPseudoSelectorRewriterPlugin,
@@ -28,27 +27,13 @@ export async function prepareReflowedDocumentView(
 ): Promise<ReflowedDocumentView> {
 	// Pages with frames that only scripts can fill are shown where nothing loads object URLs.
 	const isInline = processedDocument.needsScriptingForIframes();
-	const remotePolicy = options.remoteResourcesNonScriptedDocumentsOptions;
-	const allowRemote = remotePolicy.policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
-	const readerDocument = processedDocument.getReaderDocument();
-	const engine = readerDocument.getReaderPublication().getReadingSystemEngine();
-	const { firefoxCspConnectDomains } = engine.getOptions().platformWorkaroundOptions;
-	const { publicationStyleOptions } = processedDocument.getContext().getReaderViewOptions();
-	const fontLoader = new FontLoaderPlugin(
-		isInline,
-		publicationStyleOptions.defaultFontFamily,
-		publicationStyleOptions.fontSet,
-		!showsText(processedDocument.getSourceDocument()),
-	);
-
+	const { policyType } = options.remoteResourcesNonScriptedDocumentsOptions;
+	const allowRemote = policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
+	const fontLoader = createFontLoader(processedDocument, options, isInline);
 	const counterDetector = new CounterDetectorPlugin();
 
 	// Made first: one that fails over its options must leave nothing running.
-	const processors = [
-		new ElementWhitelistProcessor(options.elementWhitelistOptions),
-		new ContentSecurityPolicyProcessor(firefoxCspConnectDomains, allowRemote ? remotePolicy : null),
-		new DetailsOpener(),
-	];
+	const processors = [...createSafetyProcessors(processedDocument, options), new DetailsOpener()];
 
 	await Promise.all([
 		processedDocument.processStylesheets({
@@ -56,7 +41,7 @@ export async function prepareReflowedDocumentView(
 			pass2Plugins: [
 				new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
 				new PictureFilterPlugin(
-					readerDocument.getSourceContentDocument(),
+					processedDocument.getReaderDocument().getSourceContentDocument(),
 					processedDocument.getSourceDocument(),
 				),
 			],

@@ -11,6 +11,7 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import { parkDirections, restoreDirections } from "../../documents/preparation/automaticDirections.ts";
+import { limitShapesInText } from "../../documents/preparation/limits/drawings/limitShapesInText.ts";
 import { dropEmptyRuns } from "../../documents/preparation/limits/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/limits/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limits/limitAttributes.ts";
@@ -21,7 +22,6 @@ import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/l
 import { limitLists } from "../../documents/preparation/limits/limitLists.ts";
 import { limitMarkup } from "../../documents/preparation/limits/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limits/limitRubies.ts";
-import { limitShapesInText } from "../../documents/preparation/limits/limitShapesInText.ts";
 import { limitStyleAttributes } from "../../documents/preparation/limits/limitStyleAttributes.ts";
 import { restoreFields } from "../../documents/preparation/restoreFields.ts";
 

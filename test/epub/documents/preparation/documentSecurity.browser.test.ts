@@ -96,8 +96,10 @@ describe("the whitelist", () => {
 	});
 });
 
+const nothingRemote: IRemoteResourcePolicy = { policyType: "DENY_ALL", whitelistDirectives: [] };
+
 describe("the security policy", () => {
-	const policyOf = async (remotePolicy: IRemoteResourcePolicy | null) => {
+	const policyOf = async (remotePolicy: IRemoteResourcePolicy) => {
 		const document = parse(`<html ${html}><head><title/></head><body/></html>`);
 		await transform(document, new ContentSecurityPolicyProcessor(["a.test"], remotePolicy));
 		const meta = document.head.firstElementChild;
@@ -109,7 +111,7 @@ describe("the security policy", () => {
 	afterEach(() => vi.restoreAllMocks());
 
 	it("lets a document load what the reader gives it", async () => {
-		expect(await policyOf(null)).toBe(
+		expect(await policyOf(nothingRemote)).toBe(
 			"default-src blob:; frame-src blob: data:; style-src blob: data: 'unsafe-inline' 'self'; " +
 				`media-src blob: data: android-webview-video-poster: 'self' ${own}; ` +
 				`font-src blob: data: 'self' ${own}; img-src blob: data: 'self' ${own}; ` +
@@ -156,7 +158,7 @@ describe("a hostile chapter without a head", () => {
 		globalThis.URL.revokeObjectURL(url);
 		return attacked.mock.calls.length;
 	};
-	const policy = () => new ContentSecurityPolicyProcessor([], null);
+	const policy = () => new ContentSecurityPolicyProcessor([], nothingRemote);
 	const prepare = (document: Document) =>
 		transform(document, new ScriptExtractor(), new InlineScriptProcessor(), new IframeProcessor());
 

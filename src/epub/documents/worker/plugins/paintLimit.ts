@@ -1,7 +1,7 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
-import { countDashes } from "../../preparation/limits/countDashes.ts";
-import { fragmentOf } from "../../preparation/limits/fragmentOf.ts";
+import { countDashes } from "../../preparation/limits/drawings/countDashes.ts";
+import { fragmentOf } from "../../preparation/limits/drawings/fragmentOf.ts";
 import { resolveCssEscapes } from "../../preparation/resolveCssEscapes.ts";
 import type { PaintedContent } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";

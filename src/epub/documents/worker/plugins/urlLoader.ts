@@ -1,10 +1,10 @@
 import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { countTags } from "../../../../core/xml/countTags.ts";
-import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/drawingMarkup.ts";
 import { CheapPixelCounter } from "../../preparation/limits/CheapPixelCounter.ts";
 import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import { countPixelsInUrl } from "../../preparation/limits/countPixels.ts";
+import { isHarmlessDrawing, readDrawingUrl } from "../../preparation/limits/drawings/drawingMarkup.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { editUrls, emptyUrl, findUrls, isFragment, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";

@@ -11,18 +11,20 @@ import {
 	restoreDirections,
 } from "../../../../../src/epub/documents/preparation/automaticDirections.ts";
 import type { IProcessedDocument } from "../../../../../src/epub/documents/preparation/IProcessedDocument.ts";
+import { limitCopies } from "../../../../../src/epub/documents/preparation/limits/drawings/limitCopies.ts";
+import {
+	limitDrawingMarkup,
+	limitDrawingUrl,
+} from "../../../../../src/epub/documents/preparation/limits/drawings/limitDrawingMarkup.ts";
+import { limitDrawings } from "../../../../../src/epub/documents/preparation/limits/drawings/limitDrawings.ts";
+import { limitShapesInText } from "../../../../../src/epub/documents/preparation/limits/drawings/limitShapesInText.ts";
+import { putPaintSourcesLast } from "../../../../../src/epub/documents/preparation/limits/drawings/paintSources.ts";
 import { dropEmptyRuns } from "../../../../../src/epub/documents/preparation/limits/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../../../../src/epub/documents/preparation/limits/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../../src/epub/documents/preparation/limits/ElementPairCounter.ts";
 import { limitAttributes } from "../../../../../src/epub/documents/preparation/limits/limitAttributes.ts";
-import { limitCopies } from "../../../../../src/epub/documents/preparation/limits/limitCopies.ts";
 import { limitCostlyTags } from "../../../../../src/epub/documents/preparation/limits/limitCostlyTags.ts";
 import { limitDirectionMarks } from "../../../../../src/epub/documents/preparation/limits/limitDirectionMarks.ts";
-import {
-	limitDrawingMarkup,
-	limitDrawingUrl,
-} from "../../../../../src/epub/documents/preparation/limits/limitDrawingMarkup.ts";
-import { limitDrawings } from "../../../../../src/epub/documents/preparation/limits/limitDrawings.ts";
 import { limitFixedPage } from "../../../../../src/epub/documents/preparation/limits/limitFixedPage.ts";
 import {
 	limitFormulaMarkup,
@@ -35,9 +37,7 @@ import {
 	limitPicturesOnPage,
 } from "../../../../../src/epub/documents/preparation/limits/limitPicturesOnPage.ts";
 import { limitRubies } from "../../../../../src/epub/documents/preparation/limits/limitRubies.ts";
-import { limitShapesInText } from "../../../../../src/epub/documents/preparation/limits/limitShapesInText.ts";
 import { limitStyleAttributes } from "../../../../../src/epub/documents/preparation/limits/limitStyleAttributes.ts";
-import { putPaintSourcesLast } from "../../../../../src/epub/documents/preparation/limits/paintSources.ts";
 import { TableSpanProcessor } from "../../../../../src/epub/documents/preparation/limits/TableSpanProcessor.ts";
 import { DrawingPostponement } from "../../../../../src/epub/documents/preparation/postponedDrawings.ts";
 import { restoreFields } from "../../../../../src/epub/documents/preparation/restoreFields.ts";

@@ -1,0 +1,87 @@
+import {
+	bodyOf,
+	createHtmlElement,
+	createText,
+	insertNode,
+	isElement,
+	removeNode,
+	rootOf,
+} from "../../../../core/dom/documentMembers.ts";
+import { urlScheme } from "../../../../core/url/urlScheme.ts";
+import { addIosClickListeners } from "../../../../engine/input/iosClickWorkaround.ts";
+import { findLinkHref, findPlatformLink } from "../../behaviours/linkTargets.ts";
+import { IFrameMessageType } from "../../scripted/iframeMessages.ts";
+import { getAppleSystemVersion } from "../appleSystem.ts";
+import type { HostChannel } from "../HostChannel.ts";
+import { appendToHead } from "../stylesheets.ts";
+import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
+import { createPlaceFields, getNodePosition } from "./eventFields.ts";
+
+/** Tells of clicks. Where links lead is for the reader page to decide. */
+export class ClickReporter {
+	readonly #interceptor: DocumentEventInterceptor;
+	readonly #host: HostChannel;
+	#isShown = false;
+
+	constructor(interceptor: DocumentEventInterceptor, host: HostChannel) {
+		this.#interceptor = interceptor;
+		this.#host = host;
+		for (const type of ["click", "dblclick"] as const) {
+			interceptor.addHandler(type, (event) => this.#handle(type, event as MouseEvent));
+		}
+		const root = rootOf(document);
+		if (root && getAppleSystemVersion() !== null) {
+			interceptor.runUnobserved(() => root.addEventListener("click", () => {}));
+		}
+	}
+
+	/** From now on clicks are reported. Links lead nowhere before that either. */
+	show(): void {
+		this.#isShown = true;
+		const body = bodyOf(document);
+		const systemVersion = getAppleSystemVersion();
+		if (body && systemVersion !== null) {
+			this.#interceptor.runUnobserved(() => addIosClickListeners(body, systemVersion));
+		}
+	}
+
+	#handle(engineEventType: "click" | "dblclick", event: MouseEvent): void {
+		const href = event.defaultPrevented ? "" : takeLink(event);
+		if (this.#isShown) {
+			this.#host.notify({
+				type: IFrameMessageType.MOUSE_EVENT,
+				engineEventType,
+				engineEventDef: {
+					...createPlaceFields(event, event, this.#interceptor),
+					...getNodePosition(event.target),
+					defaultPrevented: event.defaultPrevented,
+					href,
+					nodeData: this.#interceptor.getNodeData(event),
+				},
+			});
+		}
+	}
+}
+
+/** Keeps the frame from following the link that was hit, and gives its target. */
+function takeLink(event: Event): string {
+	const element = event.target instanceof Node && isElement(event.target) ? event.target : null;
+	const link = element && findPlatformLink(element);
+	if (!element || link === null) {
+		return "";
+	}
+	event.preventDefault();
+	if (urlScheme(link) === "javascript") {
+		runScriptLink(link);
+		return "";
+	}
+	return findLinkHref(element) ?? "";
+}
+
+/** Browsers don't run them in sandboxed frames. */
+function runScriptLink(link: string): void {
+	const script = createHtmlElement(document, "script");
+	insertNode(script, createText(document, decodeURIComponent(link.replace(/^[^:]*:/, ""))), null);
+	appendToHead(script);
+	removeNode(script);
+}

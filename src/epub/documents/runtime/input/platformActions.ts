@@ -1,0 +1,41 @@
+import { isElement, localNameOf, parentOf, selectionOf } from "../../../../core/dom/documentMembers.ts";
+import { preventDefault } from "../../../../engine/input/blockingBehaviours.ts";
+import { getCopiedText, isPlatformCopyPrevented } from "../../../../engine/input/copiedText.ts";
+import { mediaElements } from "../../dom/mediaElements.ts";
+import type { InitMessage } from "../../scripted/iframeMessages.ts";
+import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
+
+/** Keeps the platform from what the host app doesn't want: copying, dragging, menus. */
+export function restrictPlatformActions(interceptor: DocumentEventInterceptor, init: InitMessage): void {
+	interceptor.addHandler("copy", (event) => copy(event as ClipboardEvent, init), "capture");
+	if (init.preventDefaultContextMenu || init.preventDefaultContextMenuOnMediaElements) {
+		const isBlocked = (event: Event) => init.preventDefaultContextMenu || isInsideMedia(event.target);
+		interceptor.addHandler("contextmenu", (event) => isBlocked(event) && preventDefault(event), "capture");
+	}
+	if (init.preventDragAndDropActions) {
+		interceptor.addHandler("dragstart", preventDefault, "capture");
+	}
+}
+
+/** Lets plain text out of the document, or nothing, as the publication allows. */
+function copy(event: ClipboardEvent, options: InitMessage): void {
+	if (isPlatformCopyPrevented(options)) {
+		event.stopImmediatePropagation();
+		preventDefault(event);
+	}
+	const selection = selectionOf(document);
+	// A mere caret would empty the clipboard.
+	if (options.allowCopy && event.clipboardData && selection && !selection.isCollapsed) {
+		event.clipboardData.setData("text/plain", getCopiedText(selection, options));
+		event.preventDefault();
+	}
+}
+
+function isInsideMedia(target: EventTarget | null): boolean {
+	for (let node = target instanceof Node ? target : null; node; node = parentOf(node)) {
+		if (isElement(node) && mediaElements.has(localNameOf(node))) {
+			return true;
+		}
+	}
+	return false;
+}

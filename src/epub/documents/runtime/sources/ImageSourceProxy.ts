@@ -1,0 +1,113 @@
+import { localNameOf } from "../../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../../core/dom/XmlNamespace.ts";
+import { logFailure } from "../../../../core/logging/logFailure.ts";
+import { getPictureUrl, setPictureUrl } from "../../preparation/pictureUrls.ts";
+import type { HostChannel } from "../HostChannel.ts";
+import { overrideMethod, overrideProperty } from "../platform/memberOverride.ts";
+import { fetchImageUrl, isDirectUrl } from "./bookResources.ts";
+import { overrideSource, type SourceOverride } from "./overrideSource.ts";
+import { SharedUrls, type UrlUse } from "./SharedUrls.ts";
+
+/** Shows the book's pictures in images, posters of videos and images of SVG. Scripts read the sources they set. */
+export class ImageSourceProxy {
+	readonly #urls: SharedUrls;
+	/** What each element was told to show of the book. */
+	readonly #uses = new WeakMap<Element, UrlUse>();
+	readonly #pending = new WeakMap<Element, Promise<void>>();
+
+	constructor(host: HostChannel) {
+		this.#urls = new SharedUrls((source) => fetchImageUrl(host, source));
+		const override: SourceOverride = {
+			get: (element) => this.#uses.get(element)?.source ?? null,
+			set: (element, source) => this.#setSource(element, source),
+		};
+		overrideSource(HTMLImageElement.prototype, "src", override);
+		overrideSource(HTMLVideoElement.prototype, "poster", override);
+		overrideProperty(HTMLImageElement.prototype, "complete", {
+			get: (image, platform) => !this.#pending.has(image) && platform.get(image),
+		});
+		this.#overrideSvgSource();
+	}
+
+	/** Gives an element that names a file by itself its picture. */
+	adopt(element: Element): void {
+		const source = getPictureUrl(element);
+		if (source && !this.#uses.has(element)) {
+			this.#setSource(element, source);
+		}
+	}
+
+	assign(element: Element, source: string): void {
+		if (!this.#setSource(element, source)) {
+			setPictureUrl(element, source);
+		}
+	}
+
+	/** Settles when the element's picture came from the host, or will not come. */
+	async waitForSource(element: Element): Promise<void> {
+		await this.#pending.get(element);
+	}
+
+	/** False when the platform is to show the source by itself. */
+	#setSource(element: Element, source: string | null): boolean {
+		const former = this.#uses.get(element);
+		if (former) {
+			if (source === former.source) {
+				return true;
+			}
+			former.release();
+			this.#uses.delete(element);
+			this.#pending.delete(element);
+		}
+		if (!source || source.startsWith("#") || isDirectUrl(source)) {
+			return false;
+		}
+		const url = this.#urls.getLoaded(source);
+		const use = this.#urls.use(source);
+		this.#uses.set(element, use);
+		if (url !== null) {
+			setPictureUrl(element, url);
+		} else {
+			this.#showWhenLoaded(element, use.loading);
+		}
+		return true;
+	}
+
+	#showWhenLoaded(element: Element, loading: Promise<string>): void {
+		const isCurrent = () => this.#pending.get(element) === pending;
+		const pending = loading.then(
+			(url) => {
+				if (isCurrent()) {
+					this.#pending.delete(element);
+					setPictureUrl(element, url);
+				}
+			},
+			(error: unknown) => {
+				if (isCurrent()) {
+					this.#pending.delete(element);
+					// Without a source the element says nothing, and both the layout and the book's scripts wait for it.
+					if (localNameOf(element) !== "video") {
+						element.dispatchEvent(new Event("error"));
+					}
+				}
+				logFailure(error);
+			},
+		);
+		this.#pending.set(element, pending);
+	}
+
+	#overrideSvgSource(): void {
+		const isMeant = (namespace: unknown, name: unknown) =>
+			namespace === XmlNamespace.XLINK && /^(?:.*:)?href$/.test(String(name));
+		overrideMethod(SVGImageElement.prototype, "setAttributeNS", (image, args, platform) => {
+			const [namespace, name, value] = args;
+			if (!isMeant(namespace, name) || !this.#setSource(image, String(value))) {
+				platform(...args);
+			}
+		});
+		overrideMethod(SVGImageElement.prototype, "getAttributeNS", (image, args, platform) => {
+			const [namespace, name] = args;
+			return (isMeant(namespace, name) ? this.#uses.get(image)?.source : undefined) ?? platform(...args);
+		});
+	}
+}

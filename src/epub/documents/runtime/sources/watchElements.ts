@@ -1,0 +1,36 @@
+import { findAll, isElement } from "../../../../core/dom/documentMembers.ts";
+import type { ImageSourceProxy } from "./ImageSourceProxy.ts";
+import type { MediaElementProxy } from "./MediaElementProxy.ts";
+
+const mediaSelector = "audio, video";
+const sourceSelector = `img, image, ${mediaSelector}`;
+
+/** Serves the pictures, sounds and films that scripts put into the document. */
+export function watchElements(root: Element, images: ImageSourceProxy, media: MediaElementProxy): void {
+	new MutationObserver((records) => {
+		for (const { addedNodes, removedNodes } of records) {
+			for (const node of removedNodes) {
+				for (const element of findElements(node, mediaSelector)) {
+					media.abandon(element as HTMLMediaElement);
+				}
+			}
+			for (const node of addedNodes) {
+				for (const element of findElements(node, sourceSelector)) {
+					images.adopt(element);
+					if (element instanceof HTMLMediaElement) {
+						media.adopt(element);
+					}
+				}
+			}
+		}
+	}).observe(root, { childList: true, subtree: true });
+}
+
+function findElements(node: Node, selector: string): Element[] {
+	if (!isElement(node)) {
+		return [];
+	}
+	return Element.prototype.matches.call(node, selector)
+		? [node, ...findAll(node, selector)]
+		: findAll(node, selector);
+}
