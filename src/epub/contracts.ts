@@ -101,6 +101,8 @@ export interface DomMutationRecord {
 	readonly pieceLengths?: readonly number[] | undefined;
 	/** For the `REMOVE` of a text that now stands at the start of the next one: its length. */
 	readonly mergedLength?: number | undefined;
+	/** For `WRAP`: how many siblings stand in the new element. */
+	readonly wrappedNodes?: number | undefined;
 }
 
 export const DomMutationType = {
@@ -110,6 +112,7 @@ export const DomMutationType = {
 	PAGE_END: 4,
 	PAGE_START: 5,
 	TEXT_SPLIT: 6,
+	WRAP: 7,
 } as const;
 export type DomMutationType = (typeof DomMutationType)[keyof typeof DomMutationType];
 

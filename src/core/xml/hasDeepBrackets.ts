@@ -7,8 +7,8 @@ const styles =
 /** Whether a stylesheet has so many brackets inside each other that it was made for it. */
 export function hasDeepBrackets(css: string): boolean {
 	let depth = 0;
-	for (const [bracket] of css.matchAll(/[(){}]/g)) {
-		depth = bracket === "(" || bracket === "{" ? depth + 1 : Math.max(depth - 1, 0);
+	for (const [bracket] of css.matchAll(/[()[\]{}]/g)) {
+		depth = /[([{]/.test(bracket) ? depth + 1 : Math.max(depth - 1, 0);
 		if (depth > maxDepth) {
 			return true;
 		}

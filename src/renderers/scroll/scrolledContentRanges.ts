@@ -40,8 +40,9 @@ export async function fetchScrolledContentRanges(
 	}
 	const height = current.container.scrollHeight;
 	const { top } = getReadingArea(snapshot, current, scrollTop);
-	const [{ previous, middle, next }, visible, readingPosition] = await Promise.all([
-		fetchRangesAroundView(snapshot),
+	// Measures a long document bit by bit, also for what follows.
+	const { previous, middle, next } = await fetchRangesAroundView(snapshot);
+	const [visible, readingPosition] = await Promise.all([
 		page.fetchContentRangeByTopOffsets(
 			clamp(scrollTop, 0, height),
 			clamp(scrollTop + clientHeight, 0, height),

@@ -93,6 +93,25 @@ export class DomMutationRecorder {
 		}
 	}
 
+	/** Puts siblings that follow each other into a new element. */
+	wrap(nodes: readonly Node[], elementName: string): Element | null {
+		const [first] = nodes;
+		const document = first && ownerDocumentOf(first);
+		if (!document) {
+			return null;
+		}
+		const parent = this.#parentOf(first);
+		this.#record(DomMutationType.WRAP, first, { wrappedNodes: nodes.length });
+		const index = this.#indexOf(first, parent);
+		const wrapper = createHtmlElement(document, elementName);
+		insertNode(parent, wrapper, first);
+		for (const node of nodes) {
+			insertNode(wrapper, node, null);
+		}
+		this.#knownIndexes.set(parent, { child: wrapper, index });
+		return wrapper;
+	}
+
 	#insert(node: Node, parent: Node, reference: Node | null): void {
 		const index = reference && this.#indexOf(reference, parent);
 		insertNode(parent, node, reference);

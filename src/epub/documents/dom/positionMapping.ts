@@ -99,6 +99,9 @@ function applyChange(position: MutablePosition, record: DomMutationRecord): void
 				moveTo(position, path, changed);
 			}
 			break;
+		case DomMutationType.WRAP:
+			wrapNodes(position, record, record.wrappedNodes ?? 0);
+			break;
 		default:
 			splitText(position, record, record.pieceLengths ?? []);
 	}
@@ -129,6 +132,9 @@ function undoChange(position: MutablePosition, record: DomMutationRecord): void 
 				moveTo(position, path, changed);
 			}
 			break;
+		case DomMutationType.WRAP:
+			unwrapNodes(position, record, record.wrappedNodes ?? 0);
+			break;
 		default:
 			joinPieces(position, record, record.pieceLengths ?? []);
 	}
@@ -158,6 +164,29 @@ function partTexts(position: MutablePosition, { path, offset }: DomMutationRecor
 		moveBy(position, level, 1);
 	} else if (index === offset && level < position.path.length && position.offset >= length) {
 		moveTo(position, [...path, offset + 1], position.offset - length);
+	}
+}
+
+/** The nodes from the record's offset on stand in an element of their own. */
+function wrapNodes(position: MutablePosition, { path, offset }: DomMutationRecord, count: number): void {
+	const level = path.length;
+	const index = indexAt(position, level);
+	if (index >= offset + count) {
+		moveBy(position, level, 1 - count);
+	} else if (index >= offset) {
+		moveBy(position, level, -offset);
+		position.path.splice(level, 0, offset);
+	}
+}
+
+function unwrapNodes(position: MutablePosition, { path, offset }: DomMutationRecord, count: number): void {
+	const level = path.length;
+	const index = indexAt(position, level);
+	if (index > offset) {
+		moveBy(position, level, count - 1);
+	} else if (index === offset && level < position.path.length) {
+		position.path.splice(level, 1);
+		moveBy(position, level, offset);
 	}
 }
 

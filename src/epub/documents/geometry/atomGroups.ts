@@ -1,4 +1,5 @@
 import { boxOf, isText, parentOf } from "../../../core/dom/documentMembers.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { type ContentAtom, collectContentAtoms, isScrolled } from "./contentAtoms.ts";
 
 interface Extent {
@@ -28,11 +29,12 @@ const groupSize = 50;
 /** Browsers round heights far down in a document, and several texts' not as a single one's. */
 const roundingPx = 8;
 
-export function measureAtomGroups(body: Element): AtomGroup[] {
+export function* measureAtomGroups(body: Element): StepwiseWork<AtomGroup[]> {
 	const nodes = collectContentAtoms(body);
 	const groups: AtomGroup[] = [];
 	for (let start = 0; start < nodes.length; start += groupSize) {
 		groups.push(measureGroup(body, nodes.slice(start, start + groupSize)));
+		yield;
 	}
 	return groups;
 }

@@ -1,4 +1,5 @@
 import { fontsOf, ownerDocumentOf, rootOf } from "../../../core/dom/documentMembers.ts";
+import { finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { type AtomGroup, measureAtomGroups } from "./atomGroups.ts";
 
 interface IndexEntry {
@@ -14,6 +15,11 @@ const layoutEventTypes = ["load", "loadedmetadata", "resize"];
 
 /** Of a shown document, measured again after its layout changed. */
 export function getAtomGroups(body: Element): readonly AtomGroup[] {
+	return finishWork(updateAtomGroups(body));
+}
+
+/** For `getAtomGroups`, which would measure a long document in one go. */
+export function* updateAtomGroups(body: Element): StepwiseWork<readonly AtomGroup[]> {
 	const document = ownerDocumentOf(body) ?? body.ownerDocument;
 	const root = rootOf(document) ?? body;
 	const extent = measureExtent(root);
@@ -29,8 +35,13 @@ export function getAtomGroups(body: Element): readonly AtomGroup[] {
 		}
 		fontsOf(document)?.addEventListener("loadingdone", drop);
 	}
-	const groups = measureAtomGroups(body);
-	entries.set(document, { groups, extent });
+	const begun = { groups: [], extent: "" };
+	entries.set(document, begun);
+	const groups = yield* measureAtomGroups(body);
+	// Pictures may have come meanwhile.
+	if (entries.get(document) === begun) {
+		entries.set(document, { groups, extent });
+	}
 	return groups;
 }
 

@@ -19,6 +19,7 @@ import { contentRootOf } from "../dom/domPositions.ts";
 import { splitTexts } from "../preparation/TextSplitProcessor.ts";
 import { isTooLongForOneLayout, measureElements } from "./measureElements.ts";
 import { partCostlyTexts, partingRule } from "./partCostlyTexts.ts";
+import { partLongRuns } from "./partLongRuns.ts";
 
 const farAttribute = "data-lumestra-far";
 /** In letters. Browsers lay it out in a fifth of a second. */
@@ -38,6 +39,7 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	const { chapter, contentRoot, head } = parts;
 	const lengths = measureElements(contentRoot);
 	const parted = partCostlyTexts(lengths, recorder);
+	partLongRuns(lengths, recorder, parted);
 	let stretch = 0;
 	let room = stretchLength;
 	const visit = (container: Element) => {

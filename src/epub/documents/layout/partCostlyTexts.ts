@@ -1,9 +1,10 @@
 import { childNodesOf, isText, setAttribute } from "../../../core/dom/documentMembers.ts";
+import { hasDeepBrackets } from "../../../core/xml/hasDeepBrackets.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { textPieceName } from "../preparation/TextSplitProcessor.ts";
 import { isDivisible } from "./measureElements.ts";
 
-const partedAttribute = "data-lumestra-parted";
+export const partedAttribute = "data-lumestra-parted";
 /** As lines of one block, all pieces would be laid out anew with each that comes. */
 export const partingRule = `[${partedAttribute}] ${textPieceName} + ${textPieceName} { display: block; text-indent: 0 }`;
 /**
@@ -14,7 +15,11 @@ const costlyLetters =
 	/[\u0590-\u08ff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\ufe70-\ufefc]/;
 const longText = 30_000;
 /** They end with a sentence, or else with a word. WebKit takes seconds where such a pattern reads whole characters. */
-const costlyPieces = /.{1,5000}$|.{1,4999}[.:!?\u05c3\u061f\u06d4]\s|.{1,4999}\s|.{1,4999}[^\ud800-\udbff]/gs;
+const costlyPieces =
+	/.{1,5000}$|.{1,4999}(?:[.:!?\u05c3\u061f\u06d4]\s|\u3002)|.{1,4999}\s|.{1,4999}[^\ud800-\udbff]/gs;
+/** Digits and what stands between words belong to all scripts. */
+const signs = /[\0-@\u2000-\u206f\u3000-\u303f]+/g;
+const lettersOfScript = 256;
 /** Of code or verse: browsers take such a time for them as well. Those of other text in its file aren't as short. */
 const manyLines = /(?:[^\n]+\n?|\n){1,5000}/g;
 
@@ -30,7 +35,8 @@ export function partCostlyTexts(
 	for (const element of longElements.reverse()) {
 		for (const child of Array.from(childNodesOf(element))) {
 			if (isText(child) && child.length > longText) {
-				const isCostly = costlyLetters.test(child.data);
+				const isCostly =
+					costlyLetters.test(child.data) || mixesScripts(child.data) || hasDeepBrackets(child.data);
 				const pieces = (child.data.match(manyLines) ?? []).flatMap((lines) =>
 					isCostly ? (lines.match(costlyPieces) ?? []) : lines,
 				);
@@ -47,4 +53,16 @@ export function partCostlyTexts(
 		}
 	}
 	return parted;
+}
+
+/** Browsers look for a font, and shape the letters, wherever another script begins. */
+function mixesScripts(text: string): boolean {
+	const letters = text.replace(signs, "");
+	let changes = 0;
+	for (let index = 1; index < letters.length; index++) {
+		if (Math.abs(letters.charCodeAt(index) - letters.charCodeAt(index - 1)) > lettersOfScript) {
+			changes++;
+		}
+	}
+	return changes > letters.length / 10;
 }

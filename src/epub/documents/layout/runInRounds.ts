@@ -1,4 +1,4 @@
-import { childNodesOf, isElement, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
+import { childNodesOf, isElement, localNameOf, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 
@@ -13,6 +13,8 @@ export interface ILayoutFixer {
 	leaveElement?(element: Element): Rounds;
 }
 
+/** Line breaks have no box that could be too wide. */
+const boxless = /^w?br$/;
 const elementsBetweenRests = 500;
 /** Each takes up to twenty layouts. */
 const mostLevels = 60;
@@ -53,7 +55,8 @@ function collectLevels(elements: readonly Element[], isSkipped: (element: Elemen
 		levels.push(level);
 		level = level.flatMap((element) =>
 			Array.from(childNodesOf(element)).filter(
-				(child): child is Element & ChildNode => isElement(child) && !isSkipped(child),
+				(child): child is Element & ChildNode =>
+					isElement(child) && !boxless.test(localNameOf(child)) && !isSkipped(child),
 			),
 		);
 	}

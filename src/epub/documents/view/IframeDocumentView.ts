@@ -3,6 +3,7 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
+import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { FocusOptions, TopOffsets } from "../../../engine/view/renderableTypes.ts";
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
@@ -21,6 +22,7 @@ import {
 } from "../dom/domPositions.ts";
 import { toSourcePosition } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import { updateAtomGroups } from "../geometry/contentAtomIndexes.ts";
 import {
 	findRangesByTopOffsets,
 	type PositionRange,
@@ -154,6 +156,7 @@ export abstract class IframeDocumentView {
 		if (!body) {
 			return null;
 		}
+		await finishUrgentWork(updateAtomGroups(body));
 		const startPosition = this.#toSourcePosition(findPointAtHeight(body, top, false, true));
 		const endPosition = this.#toSourcePosition(findPointAtHeight(body, bottom, true, true));
 		return startPosition && endPosition ? this.createContentLocation(startPosition, endPosition) : null;
@@ -163,6 +166,7 @@ export abstract class IframeDocumentView {
 		iframe: HTMLIFrameElement,
 		offsets: TopOffsets,
 	): Promise<NavigationContentRanges> {
+		await finishUrgentWork(updateAtomGroups(getRenderedBody(iframe)));
 		const ranges = findRangesByTopOffsets(
 			{
 				body: getRenderedBody(iframe),

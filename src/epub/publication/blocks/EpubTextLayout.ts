@@ -16,7 +16,7 @@ import type {
 	TextAside,
 	TextStretch,
 } from "../../../engine/contracts/content.ts";
-import { inlineElements } from "../../documents/dom/inlineElements.ts";
+import { isInline } from "../../documents/dom/inlineElements.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { noTypeIndex } from "./blockElements.ts";
 import type { ContentBlockHeader } from "./contentBlockHeaders.ts";
@@ -25,13 +25,6 @@ import { findNode, walkNodes } from "./nodePaths.ts";
 
 /** Words with readings are part of the text. */
 type ElementKind = "READING" | "HIDDEN" | "WORD" | null;
-
-/** Blocks end at these, though no gap is seen there. */
-const furtherInlineElements: ReadonlySet<string> = new Set(
-	"acronym big blink data del font ins kbd label nobr output rb rp strike textPath tspan tt var wbr".split(
-		" ",
-	),
-);
 
 const kindsByName: ReadonlyMap<string, ElementKind> = new Map([
 	["rt", "READING"],
@@ -184,9 +177,4 @@ function findNextInLine(text: Node): Node | null {
 			return null;
 		}
 	}
-}
-
-function isInline(element: Element): boolean {
-	const name = localNameOf(element);
-	return inlineElements.has(name) || furtherInlineElements.has(name);
 }

@@ -76,7 +76,7 @@ describe("positions carried across changes", () => {
 				const text = texts[random(texts.length || 1)];
 				const added = changed.createElement("b");
 				added.textContent = "new";
-				const kind = random(5);
+				const kind = random(6);
 				if (kind === 0 && text && text.length > 1 && text.parentNode?.nodeName !== "x") {
 					const first = 1 + random(text.length - 1);
 					recorder.splitText(text, [first, text.length - first], "x");
@@ -84,7 +84,11 @@ describe("positions carried across changes", () => {
 					recorder.replace(added, element);
 				} else if (element && kind === 2) {
 					recorder.insertBefore(added, element);
-				} else if (element && kind > 2) {
+				} else if (element && kind === 3) {
+					const siblings = Array.from(element.childNodes);
+					const start = random(siblings.length || 1);
+					recorder.wrap(siblings.slice(start, start + 1 + random(siblings.length)), "u");
+				} else if (element && kind > 3) {
 					recorder.remove(element);
 				}
 			}

@@ -415,8 +415,9 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<div>${"<p>a</p>".repeat(30_000)}</div>`)).toEqual([11_820, 2730, 0]);
 	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`).length).toBeGreaterThan(2);
 	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`).length).toBeGreaterThan(1);
-	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toEqual([11_820, 2730, 0]);
-	expect(countHidden(`<p>${"a<br>".repeat(30_000)}</p>`)).toEqual([]);
+	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toEqual([0]);
+	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toEqual([5, 3, 0]);
+	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toEqual([9, 5, 0]);
 });
 
 it("thousands of empty elements in a row are cut short", () => {

@@ -1,0 +1,92 @@
+import {
+	childNodesOf,
+	isElement,
+	isText,
+	localNameOf,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
+import { isInline } from "../dom/inlineElements.ts";
+import { textPieceName } from "../preparation/TextSplitProcessor.ts";
+import { isDivisible } from "./measureElements.ts";
+import { partedAttribute } from "./partCostlyTexts.ts";
+
+/** Of what stands in one line after the other, in letters as they are measured. */
+const longRun = 100_000;
+const longBlock = longRun / 5;
+
+/**
+ * Puts thousands of phrases and line breaks in one paragraph into blocks. Browsers would lay out all of them anew with each
+ * part that is shown. Adds the elements that hold such blocks.
+ */
+export function partLongRuns(
+	lengths: Map<Node, number>,
+	recorder: DomMutationRecorder,
+	parted: Set<Node>,
+): void {
+	const longElements = [...lengths.keys()]
+		.filter((node) => (lengths.get(node) ?? 0) > longRun)
+		.filter(isDivisible);
+	for (const element of longElements.reverse()) {
+		for (const run of findRuns(element)) {
+			const blocks = divideRun(run, lengths);
+			if (blocks.length > 1) {
+				for (const { nodes, length } of blocks) {
+					const block = recorder.wrap(nodes, textPieceName);
+					if (block) {
+						lengths.set(block, length);
+					}
+				}
+				setAttribute(element, partedAttribute, "");
+				parted.add(element);
+			}
+		}
+	}
+}
+
+/** Text and phrases between blocks. */
+function findRuns(element: Element): Node[][] {
+	const runs: Node[][] = [[]];
+	for (const child of childNodesOf(element)) {
+		if (isElement(child) && !isInline(child) && !isLineBreak(child)) {
+			runs.push([]);
+		} else {
+			runs[runs.length - 1]?.push(child);
+		}
+	}
+	return runs;
+}
+
+interface Block {
+	nodes: Node[];
+	length: number;
+}
+
+function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Block[] {
+	const lengthOf = (node: Node) => (isText(node) ? node.length : (lengths.get(node) ?? 0));
+	if (run.reduce((length, node) => length + lengthOf(node), 0) <= longRun) {
+		return [];
+	}
+	let block: Block = { nodes: [], length: 0 };
+	const blocks = [block];
+	for (const [index, node] of run.entries()) {
+		block.nodes.push(node);
+		block.length += lengthOf(node);
+		const next = run[index + 1];
+		if (next && block.length > longBlock && mayEndBetween(node, next, block.length > 2 * longBlock)) {
+			block = { nodes: [], length: 0 };
+			blocks.push(block);
+		}
+	}
+	return blocks;
+}
+
+/** Nobody sees it after a line break, and hardly between words. */
+function mayEndBetween(node: Node, next: Node, isUrgent: boolean): boolean {
+	const isBetweenWords = (isText(node) && /\s$/.test(node.data)) || (isText(next) && /^\s/.test(next.data));
+	return isLineBreak(node) || isBetweenWords || (isUrgent && !(isText(node) && isText(next)));
+}
+
+function isLineBreak(node: Node): boolean {
+	return isElement(node) && localNameOf(node) === "br";
+}
