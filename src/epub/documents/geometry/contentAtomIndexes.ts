@@ -1,5 +1,5 @@
 import { fontsOf, ownerDocumentOf, rootOf } from "../../../core/dom/documentMembers.ts";
-import { finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
+import { finishUrgentWork, finishWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { type AtomGroup, measureAtomGroups } from "./atomGroups.ts";
 
 interface IndexEntry {
@@ -9,6 +9,7 @@ interface IndexEntry {
 }
 
 const entries = new WeakMap<Document, IndexEntry | null>();
+const preparations = new WeakMap<Document, Promise<unknown>>();
 
 /** What may move content without changing the height of the whole document. */
 const layoutEventTypes = ["load", "loadedmetadata", "resize"];
@@ -18,8 +19,17 @@ export function getAtomGroups(body: Element): readonly AtomGroup[] {
 	return finishWork(updateAtomGroups(body));
 }
 
-/** For `getAtomGroups`, which would measure a long document in one go. */
-export function* updateAtomGroups(body: Element): StepwiseWork<readonly AtomGroup[]> {
+/** For `getAtomGroups`, which would measure a long document in one go. All who ask meanwhile wait for the same work. */
+export function prepareAtomGroups(body: Element): Promise<unknown> {
+	const document = ownerDocumentOf(body);
+	const work =
+		preparations.get(document) ??
+		finishUrgentWork(updateAtomGroups(body)).finally(() => preparations.delete(document));
+	preparations.set(document, work);
+	return work;
+}
+
+function* updateAtomGroups(body: Element): StepwiseWork<readonly AtomGroup[]> {
 	const document = ownerDocumentOf(body) ?? body.ownerDocument;
 	const root = rootOf(document) ?? body;
 	const extent = measureExtent(root);
@@ -38,10 +48,11 @@ export function* updateAtomGroups(body: Element): StepwiseWork<readonly AtomGrou
 	const begun = { groups: [], extent: "" };
 	entries.set(document, begun);
 	const groups = yield* measureAtomGroups(body);
-	// Pictures may have come meanwhile.
-	if (entries.get(document) === begun) {
-		entries.set(document, { groups, extent });
+	if (entries.get(document) !== begun || measureExtent(root) !== extent) {
+		// The layout changed meanwhile.
+		return yield* updateAtomGroups(body);
 	}
+	entries.set(document, { groups, extent });
 	return groups;
 }
 

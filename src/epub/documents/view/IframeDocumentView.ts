@@ -3,7 +3,6 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
-import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { FocusOptions, TopOffsets } from "../../../engine/view/renderableTypes.ts";
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
@@ -22,7 +21,7 @@ import {
 } from "../dom/domPositions.ts";
 import { toSourcePosition } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { updateAtomGroups } from "../geometry/contentAtomIndexes.ts";
+import { prepareAtomGroups } from "../geometry/contentAtomIndexes.ts";
 import {
 	findRangesByTopOffsets,
 	type PositionRange,
@@ -156,7 +155,7 @@ export abstract class IframeDocumentView {
 		if (!body) {
 			return null;
 		}
-		await finishUrgentWork(updateAtomGroups(body));
+		await prepareAtomGroups(body);
 		const startPosition = this.#toSourcePosition(findPointAtHeight(body, top, false, true));
 		const endPosition = this.#toSourcePosition(findPointAtHeight(body, bottom, true, true));
 		return startPosition && endPosition ? this.createContentLocation(startPosition, endPosition) : null;
@@ -166,7 +165,7 @@ export abstract class IframeDocumentView {
 		iframe: HTMLIFrameElement,
 		offsets: TopOffsets,
 	): Promise<NavigationContentRanges> {
-		await finishUrgentWork(updateAtomGroups(getRenderedBody(iframe)));
+		await prepareAtomGroups(getRenderedBody(iframe));
 		const ranges = findRangesByTopOffsets(
 			{
 				body: getRenderedBody(iframe),
