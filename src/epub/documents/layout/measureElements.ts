@@ -47,3 +47,12 @@ export function isTooLongForOneLayout(element: Element, length: number): boolean
 export function isDivisible(element: Node): element is HTMLElement {
 	return isHtmlElement(element) && !wholeElements.test(localNameOf(element));
 }
+
+/** Those longer than that, from front to back. */
+export function findLongElements(lengths: ReadonlyMap<Node, number>, length: number): HTMLElement[] {
+	return Array.from(lengths)
+		.filter(([, measured]) => measured > length)
+		.map(([element]) => element)
+		.filter(isDivisible)
+		.reverse();
+}

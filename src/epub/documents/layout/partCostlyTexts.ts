@@ -2,7 +2,7 @@ import { childNodesOf, isText, setAttribute } from "../../../core/dom/documentMe
 import { hasDeepBrackets } from "../../../core/xml/hasDeepBrackets.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { textPieceName } from "../preparation/TextSplitProcessor.ts";
-import { isDivisible } from "./measureElements.ts";
+import { findLongElements } from "./measureElements.ts";
 
 export const partedAttribute = "data-lumestra-parted";
 /** As lines of one block, all pieces would be laid out anew with each that comes. */
@@ -17,8 +17,8 @@ const longText = 30_000;
 /** They end with a sentence, or else with a word. WebKit takes seconds where such a pattern reads whole characters. */
 const costlyPieces =
 	/.{1,5000}$|.{1,4999}(?:[.:!?\u05c3\u061f\u06d4]\s|\u3002)|.{1,4999}\s|.{1,4999}[^\ud800-\udbff]/gs;
-/** Digits and what stands between words belong to all scripts. */
-const signs = /[\0-@\u2000-\u206f\u3000-\u303f]+/g;
+/** What tells no script: digits, what stands between words, and letters with marks. */
+const neutralCharacters = /[\u0300-\u036f\0-@\u0080-\u00bf\u1e00-\u206f\u3000-\u303f]+/g;
 const lettersOfScript = 256;
 /** Of code or verse: browsers take such a time for them as well. Those of other text in its file aren't as short. */
 const manyLines = /(?:[^\n]+\n?|\n){1,5000}/g;
@@ -29,10 +29,7 @@ export function partCostlyTexts(
 	recorder: DomMutationRecorder,
 ): Set<Node> {
 	const parted = new Set<Node>();
-	const longElements = [...lengths.keys()]
-		.filter((node) => (lengths.get(node) ?? 0) > longText)
-		.filter(isDivisible);
-	for (const element of longElements.reverse()) {
+	for (const element of findLongElements(lengths, longText)) {
 		for (const child of Array.from(childNodesOf(element))) {
 			if (isText(child) && child.length > longText) {
 				const isCostly =
@@ -57,7 +54,7 @@ export function partCostlyTexts(
 
 /** Browsers look for a font, and shape the letters, wherever another script begins. */
 function mixesScripts(text: string): boolean {
-	const letters = text.replace(signs, "");
+	const letters = text.replace(neutralCharacters, "");
 	let changes = 0;
 	for (let index = 1; index < letters.length; index++) {
 		if (Math.abs(letters.charCodeAt(index) - letters.charCodeAt(index - 1)) > lettersOfScript) {

@@ -8,7 +8,7 @@ import {
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { isInline } from "../dom/inlineElements.ts";
 import { textPieceName } from "../preparation/TextSplitProcessor.ts";
-import { isDivisible } from "./measureElements.ts";
+import { findLongElements } from "./measureElements.ts";
 import { partedAttribute } from "./partCostlyTexts.ts";
 
 /** Of what stands in one line after the other, in letters as they are measured. */
@@ -24,10 +24,7 @@ export function partLongRuns(
 	recorder: DomMutationRecorder,
 	parted: Set<Node>,
 ): void {
-	const longElements = [...lengths.keys()]
-		.filter((node) => (lengths.get(node) ?? 0) > longRun)
-		.filter(isDivisible);
-	for (const element of longElements.reverse()) {
+	for (const element of findLongElements(lengths, longRun)) {
 		for (const run of findRuns(element)) {
 			const blocks = divideRun(run, lengths);
 			if (blocks.length > 1) {
