@@ -4,6 +4,7 @@ import { showsText } from "../preparation/showsText.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
 import { FontLoaderPlugin } from "../stylesheets/resultPlugins.ts";
 import {
+	CustomCssPlugin,
 	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
@@ -21,6 +22,8 @@ export function createScriptedStylesheetPlugins(
 	const allowFontSet = isReflowable || options.fixedLayoutStyleOptions.allowFontSetCustomization;
 	const isTextless = !processedDocument.hasScripts() && !showsText(processedDocument.getSourceDocument());
 	return [
+		// Of `epub:switch` the reader sees the default, in chapters without scripts as well.
+		new CustomCssPlugin([":where(case, epub\\:case) {display: none}"], []),
 		// As in chapters without scripts: readers scroll downwards only.
 		...(isReflowable ? [new UnsupportedReflowDeclarationRemoverPlugin()] : []),
 		new UrlLoaderPlugin(areRemoteResourcesAllowed(options), true),

@@ -11,7 +11,11 @@ import type { IProcessedDocument } from "../../documents/preparation/IProcessedD
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
 import { showsText } from "../../documents/preparation/showsText.ts";
 import { PictureFilterPlugin } from "../../documents/stylesheets/PictureFilterPlugin.ts";
-import { CounterDetectorPlugin, FontLoaderPlugin } from "../../documents/stylesheets/resultPlugins.ts";
+import {
+	CounterDetectorPlugin,
+	FontLoaderPlugin,
+	SiblingSelectorRewriterPlugin,
+} from "../../documents/stylesheets/resultPlugins.ts";
 import {
 	DefaultReflowableCssPlugin,
 	FirstPseudoSelectorRewriterPlugin,
@@ -42,6 +46,7 @@ export async function prepareReflowedDocumentView(
 	);
 
 	const counterDetector = new CounterDetectorPlugin();
+	const siblingRewriter = new SiblingSelectorRewriterPlugin();
 
 	// Made first: one that fails over its options must leave nothing running.
 	const processors = [
@@ -62,6 +67,7 @@ export async function prepareReflowedDocumentView(
 			],
 			pass3Plugins: [
 				new FirstPseudoSelectorRewriterPlugin(),
+				siblingRewriter,
 				new UnsupportedReflowDeclarationRemoverPlugin(),
 				new UrlLoaderPlugin(allowRemote, isInline),
 				fontLoader,
@@ -79,6 +85,7 @@ export async function prepareReflowedDocumentView(
 		locatorContext,
 		fontLoader.getFontFamilyNames(),
 		counterDetector.getCountingSelectors(),
+		siblingRewriter.getSiblingSelectors(),
 	);
 	await restAfterLongWork(start);
 	return view;
