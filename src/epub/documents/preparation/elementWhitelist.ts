@@ -12,11 +12,12 @@ export const htmlAttributes = names(`
 	usemap valign value width xml:id xml:lang
 `);
 
+/** Browsers hide `noscript` wherever scripts of the reader's own run. As an unknown element it shows its text. */
 export const htmlElements = names(`
 	style address article aside footer header h1 h2 h3 h4 h5 h6 hgroup main nav section blockquote dd
 	dir div dl dt figcaption figure hr li ol p pre ul details summary a abbr b bdi bdo br cite code data
 	dfn em i kbd mark q rb rp rt rtc ruby s samp small span strong sub sup time tt u var wbr area audio
-	img map track video object picture source noscript del ins caption col colgroup table tbody td tfoot
+	img map track video object picture source del ins caption col colgroup table tbody td tfoot
 	th thead tr meter progress iframe acronym big blink center font strike x-lumestra-text-split
 `);
 

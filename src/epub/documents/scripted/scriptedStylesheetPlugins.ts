@@ -3,6 +3,7 @@ import { createFontLoader } from "../preparation/createFontLoader.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
 import {
+	CustomCssPlugin,
 	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
@@ -14,6 +15,8 @@ export function createScriptedStylesheetPlugins(
 	options: IEpubReaderPublicationOptions,
 ): IStylesheetPlugin[] {
 	return [
+		// Of `epub:switch` the reader sees the default, in chapters without scripts as well.
+		new CustomCssPlugin([":where(case, epub\\:case) {display: none}"], []),
 		// As in chapters without scripts: readers scroll downwards only.
 		...(processedDocument.getReaderDocument().isReflowable()
 			? [new UnsupportedReflowDeclarationRemoverPlugin()]

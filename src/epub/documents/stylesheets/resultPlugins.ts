@@ -190,3 +190,20 @@ export class PageBackgroundGetterPlugin implements IStylesheetPlugin {
 		this.#backgroundColor = (result as StylesheetPluginResults["pageBackgroundGetter"]).backgroundColor;
 	}
 }
+
+export class SiblingSelectorRewriterPlugin implements IStylesheetPlugin {
+	#selectors: readonly string[] = [];
+
+	/** What they find is marked before its parent is cut, each with its index. */
+	getSiblingSelectors(): readonly string[] {
+		return this.#selectors;
+	}
+
+	getPluginEntry(): IStylesheetPluginDescriptor {
+		return { name: "siblingSelectorRewriter", options: null };
+	}
+
+	handlePluginResult(result: unknown): void {
+		this.#selectors = (result as StylesheetPluginResults["siblingSelectorRewriter"]).siblingSelectors;
+	}
+}

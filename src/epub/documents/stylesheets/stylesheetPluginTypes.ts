@@ -55,6 +55,7 @@ export interface StylesheetPluginOptions {
 	pageBackgroundGetter: null;
 	paintLimit: PaintedContent;
 	selectorLimit: ElementPairs;
+	siblingSelectorRewriter: null;
 	textAlign: ITextAlignmentOptions;
 	touchAction: { fullTouchActionSupport: boolean; nativePanXAllowed: boolean; nativePanYAllowed: boolean };
 	unsupportedReflowDeclarationRemover: null;
@@ -94,6 +95,7 @@ export interface StylesheetPluginResults {
 	negativeMarginDetector: { negativeHorizontalMarginSelectors: string[] };
 	pageBackgroundGetter: { backgroundColor: string };
 	paintLimit: { filteredSelectors: string[] };
+	siblingSelectorRewriter: { siblingSelectors: string[] };
 	valueLimit: { floats: FloatRule[] };
 }
 

@@ -29,6 +29,7 @@ import { pageBackgroundGetter } from "./plugins/pageBackgroundGetter.ts";
 import { paintLimit } from "./plugins/paintLimit.ts";
 import { pictureFilter } from "./plugins/pictureFilter.ts";
 import { selectorLimit } from "./plugins/selectorLimit.ts";
+import { siblingSelectorRewriter } from "./plugins/siblingSelectorRewriter.ts";
 import { textAlign } from "./plugins/textAlign.ts";
 import { unsupportedReflowDeclarationRemover } from "./plugins/unsupportedReflowDeclarationRemover.ts";
 import { urlLoader } from "./plugins/urlLoader.ts";
@@ -57,6 +58,7 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	pageBackgroundGetter,
 	paintLimit,
 	selectorLimit,
+	siblingSelectorRewriter,
 	textAlign,
 	touchAction,
 	unsupportedReflowDeclarationRemover,
@@ -81,6 +83,7 @@ function createEmptyResults(): StylesheetPluginResults {
 		negativeMarginDetector: { negativeHorizontalMarginSelectors: [] },
 		pageBackgroundGetter: { backgroundColor: "" },
 		paintLimit: { filteredSelectors: [] },
+		siblingSelectorRewriter: { siblingSelectors: [] },
 		valueLimit: { floats: [] },
 	};
 }

@@ -118,6 +118,6 @@ function isRootSelector(selector: string): boolean {
 	);
 }
 
-function isCombinator(component: CssComponentValue): boolean {
+export function isCombinator(component: CssComponentValue): boolean {
 	return component.kind === "whitespace" || (component.kind === "delim" && /[>+~]/.test(component.value));
 }

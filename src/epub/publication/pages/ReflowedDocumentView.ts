@@ -28,6 +28,7 @@ import { loadFontsAhead } from "./loadFontsAhead.ts";
 export class ReflowedDocumentView extends IframeDocumentView {
 	readonly #fontFamilyNames: readonly string[];
 	readonly #countingSelector: string | null;
+	readonly #siblingSelectors: readonly string[];
 	readonly #deferredContent: DeferredContent;
 	#isMitigated = false;
 	/** Raised at every load and removal: work begun under another number is stale. */
@@ -38,10 +39,12 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		locatorContext: IEpubLocatorContext,
 		fontFamilyNames: readonly string[],
 		countingSelectors: readonly string[],
+		siblingSelectors: readonly string[],
 	) {
 		super(processedDocument, locatorContext);
 		this.#fontFamilyNames = fontFamilyNames;
 		this.#countingSelector = countingSelectors.filter(isSelector).join() || null;
+		this.#siblingSelectors = siblingSelectors.map((text) => (isSelector(text) ? text : ":not(*)"));
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			processedDocument.getNegativeMarginSelectors() ?? [],
@@ -56,6 +59,11 @@ export class ReflowedDocumentView extends IframeDocumentView {
 	/** Finds the elements whose styles count or open quotes; null when there are none. */
 	getCountingSelector(): string | null {
 		return this.#countingSelector;
+	}
+
+	/** What they find is marked before its parent is cut, each with its index. */
+	getSiblingSelectors(): readonly string[] {
+		return this.#siblingSelectors;
 	}
 
 	override configureIframe(iframe: HTMLIFrameElement): void {

@@ -49,6 +49,8 @@ export interface LaidOutChapter {
 	readonly deferredContent: DeferredContent;
 	/** Finds the elements whose styles count or open quotes; null when there are none. */
 	readonly countingSelector: string | null;
+	/** What they find is marked before its parent is cut, each with its index. */
+	readonly siblingSelectors: readonly string[];
 }
 
 /** Cuts a chapter into pages, each when it is asked for. */
@@ -89,6 +91,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			chapter.iframe,
 			chapter.deferredContent,
 			chapter.countingSelector,
+			chapter.siblingSelectors,
 		);
 		const { contentDocument } = chapter.iframe;
 		const root = contentDocument && rootOf(contentDocument);

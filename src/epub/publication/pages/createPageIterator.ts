@@ -48,6 +48,7 @@ export async function createPageIterator(
 				host,
 				deferredContent: view.getDeferredContent(),
 				countingSelector: view.getCountingSelector(),
+				siblingSelectors: view.getSiblingSelectors(),
 			},
 			tools.reflowEngineProvider.getReflowEngine(),
 			tools.locatorContext,

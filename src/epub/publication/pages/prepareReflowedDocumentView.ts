@@ -10,7 +10,10 @@ import { createSafetyProcessors } from "../../documents/preparation/createSafety
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
 import { PictureFilterPlugin } from "../../documents/stylesheets/PictureFilterPlugin.ts";
-import { CounterDetectorPlugin } from "../../documents/stylesheets/resultPlugins.ts";
+import {
+	CounterDetectorPlugin,
+	SiblingSelectorRewriterPlugin,
+} from "../../documents/stylesheets/resultPlugins.ts";
 import {
 	DefaultReflowableCssPlugin,
 	FirstPseudoSelectorRewriterPlugin,
@@ -31,6 +34,7 @@ export async function prepareReflowedDocumentView(
 	const allowRemote = policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
 	const fontLoader = createFontLoader(processedDocument, options, isInline);
 	const counterDetector = new CounterDetectorPlugin();
+	const siblingRewriter = new SiblingSelectorRewriterPlugin();
 
 	// Made first: one that fails over its options must leave nothing running.
 	const processors = [...createSafetyProcessors(processedDocument, options), new DetailsOpener()];
@@ -47,6 +51,7 @@ export async function prepareReflowedDocumentView(
 			],
 			pass3Plugins: [
 				new FirstPseudoSelectorRewriterPlugin(),
+				siblingRewriter,
 				new UnsupportedReflowDeclarationRemoverPlugin(),
 				new UrlLoaderPlugin(allowRemote, isInline),
 				fontLoader,
@@ -64,6 +69,7 @@ export async function prepareReflowedDocumentView(
 		locatorContext,
 		fontLoader.getFontFamilyNames(),
 		counterDetector.getCountingSelectors(),
+		siblingRewriter.getSiblingSelectors(),
 	);
 	await restAfterLongWork(start);
 	return view;

@@ -9,15 +9,18 @@ export class IframeReflowDocument implements IReflowDocument {
 	readonly #iframe: HTMLIFrameElement;
 	readonly #continuation: IReflowContinuation | null;
 	readonly #countingSelector: string | null;
+	readonly #siblingSelectors: readonly string[];
 
 	constructor(
 		iframe: HTMLIFrameElement,
 		continuation: IReflowContinuation | null = null,
 		countingSelector: string | null = null,
+		siblingSelectors: readonly string[] = [],
 	) {
 		this.#iframe = iframe;
 		this.#continuation = continuation;
 		this.#countingSelector = countingSelector;
+		this.#siblingSelectors = siblingSelectors;
 		this.#pageMeasurer = new IframePageMeasurer(iframe);
 	}
 
@@ -50,6 +53,10 @@ export class IframeReflowDocument implements IReflowDocument {
 
 	getCountingSelector(): string | null {
 		return this.#countingSelector;
+	}
+
+	getSiblingSelectors(): readonly string[] {
+		return this.#siblingSelectors;
 	}
 
 	onAllContentConsumed(): void {

@@ -1,8 +1,8 @@
 import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import {
 	childNodesOf,
+	containsNode,
 	createFragment,
-	findAll,
 	hasAttribute,
 	insertNode,
 	isElement,
@@ -17,17 +17,22 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
-import { findContinuedRun } from "./breaks/findContinuedRun.ts";
+import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
+import { markSiblings } from "./markSiblings.ts";
 import { readPageCounters } from "./PageCounters.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
 import { BreakContainerType, type IReflowDocument, type ReflowResult } from "./reflowTypes.ts";
+import { RangeScope } from "./scopes/RangeScope.ts";
 
 /** Mark the pieces of what is the first or the last child in the chapter. Styles ask for them. */
 const firstChildAttribute = "data-lumestra-first-child";
 const lastChildAttribute = "data-lumestra-last-child";
+/** Marks a block whose lines go on. The property keeps the indent that it had, for blocks inside. */
+const continuedAttribute = "data-lumestra-continued";
+const indentProperty = "--lumestra-indent";
 
 type Cut = Pick<
 	ReflowResult,
@@ -47,6 +52,7 @@ export function cutAtBreakPoint(
 	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
 	const mendIndents = watchIndents(breakPoint);
+	markSiblings(breakPoint.getFragmentedNodes().filter(isElement), document.getSiblingSelectors());
 	const seams: Seam[] = [];
 	const split = (element: Element, index: number) => {
 		const elementPiece = breakElement(element, index, config);
@@ -94,20 +100,31 @@ export function cutAtBreakPoint(
  * on have no indent. Answers what has to be done after the cut.
  */
 function watchIndents(breakPoint: BreakPoint): () => void {
-	const continued = findContinuedRun(breakPoint)?.parent.element;
+	const continued = findContinuedBlock(breakPoint);
 	const next = continued ? null : findNextElement(breakPoint);
-	const indent = next && computedStyleOf(next).textIndent;
+	const watched = continued ?? next;
+	const indent = watched ? computedStyleOf(watched).textIndent : "0px";
 	return () => {
-		if (next && indent && computedStyleOf(next).textIndent !== indent) {
-			// Not as important as what a paragraph gets that goes on from the page before.
+		if (continued && indent !== "0px") {
+			setAttribute(continued, continuedAttribute, "");
+			setImportant(continued, { "text-indent": "0", [indentProperty]: indent });
+		} else if (next && computedStyleOf(next).textIndent !== indent) {
 			styleOf(next).setProperty("text-indent", indent);
 		}
-		// Blocks inside would take it over.
-		const holdsOnlyLines = continued && findAll(continued, "p, div, li, h1, h2, h3, h4, h5, h6").length === 0;
-		if (holdsOnlyLines && computedStyleOf(continued).textIndent !== "0px") {
-			setImportant(continued, { "text-indent": "0" });
-		}
 	};
+}
+
+/** Whose lines come first on the next page, but not in the chapter. */
+function findContinuedBlock(breakPoint: BreakPoint): HTMLElement | null {
+	// On a crowded page it would take too long to look.
+	const isCrowded = breakPoint instanceof ForcedBreakPoint && !breakPoint.forcedBreak;
+	if (isCrowded || !breakPoint.isValid()) {
+		return null;
+	}
+	const scope = breakPoint.getDeepestWidow()?.scope;
+	const block = scope instanceof RangeScope ? scope.parent.element : null;
+	const orphan = breakPoint.getDeepestOrphan();
+	return block && orphan && containsNode(block, orphan.node) ? block : null;
 }
 
 function findNextElement({ container, offset }: BreakPoint): HTMLElement | null {

@@ -56,6 +56,13 @@ export const defaultReflowPluginOptions: ReflowPluginOptions = {
 		],
 		orphans: [
 			{ selector: headings, penalty: 800 },
+			// There it is the caption, and belongs to nothing that follows.
+			{
+				selector: "figure",
+				penalty: 0,
+				overrides: [{ context: "descendant", selector: headings, penalty: -800 }],
+				skipIfFragmented: true,
+			},
 			{ selector: "[epub:type=bridgehead]", penalty: 800 },
 			{ selector: "dt", penalty: 800 },
 			{ selector: ".admonition-title", penalty: 800 },

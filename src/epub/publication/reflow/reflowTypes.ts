@@ -32,6 +32,8 @@ export interface IReflowDocument {
 	takeStep(): boolean;
 	/** Finds the elements whose styles count or open quotes; null when there are none. */
 	getCountingSelector(): string | null;
+	/** What they find is marked before its parent is cut, each with its index. */
+	getSiblingSelectors(): readonly string[];
 	/** A run took all that was left as one page: from now on the document is empty. */
 	onAllContentConsumed(): void;
 }

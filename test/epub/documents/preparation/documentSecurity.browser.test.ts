@@ -53,6 +53,7 @@ describe("the whitelist", () => {
 			"<e:switch><e:case><p>a</p></e:case><e:default><p>b</p></e:default></e:switch>",
 			"<span><span><p>b</p></span></span>",
 		],
+		["<p>a<noscript><b>c</b></noscript></p>", "<p>a<span><b>c</b></span></p>"],
 		['<ol type="a"><li type="i"/></ol><p type="a"/>', '<ol type="a"><li type="i"></li></ol><p></p>'],
 		[
 			'<table cellpadding="4" onclick="a"><tr><td valign="top">a</td></tr></table>',

@@ -103,10 +103,14 @@ it("finds the book's files for requests, and nothing else", async () => {
 			data.onload = () => tell("data", data.responseText, XMLHttpRequest.DONE, data.readyState);
 			data.open("GET", "data:,text");
 			data.send();`,
+			`(async () => {
+				const answers = await Promise.all(["data.json", "nowhere.txt", "data:,text"].map((url) => fetch(url)));
+				tell("fetched", await answers[0].json(), await answers[2].text(), ...answers.map(({ status }) => status));
+			})();`,
 		],
 	});
 	const about = (name: string) => frame.told.filter(([first]) => first === name);
-	await until(() => expect(frame.told).toHaveLength(11));
+	await until(() => expect(frame.told).toHaveLength(12));
 	expect(about("json")).toEqual([
 		["json", { a: [1] }, "12", "book:/text/data.json"],
 		["json", 1, "loadstart", 2, 3, "progress", "progress", 4, "load", "loadend", 200, ""],
@@ -115,6 +119,7 @@ it("finds the book's files for requests, and nothing else", async () => {
 	expect(about("missing")).toEqual([["missing", 1, "loadstart", 4, "error", "loadend", 404, "Not Found"]]);
 	expect(about("aborted")).toEqual([["aborted", 1, "loadstart", 4, "abort", "loadend", 0, "Aborted"]]);
 	expect(about("data")).toEqual([["data", "text", 4, 4]]);
+	expect(about("fetched")).toEqual([["fetched", { a: [1] }, "text", 200, 404, 200]]);
 	expect(about("refused").map(([, name]) => name)).toEqual([
 		"InvalidAccessError",
 		"SecurityError",

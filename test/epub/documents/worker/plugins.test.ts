@@ -202,6 +202,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"p:not(:where([data-lumestra-fragmented-at-start]))::first-letter {c: d}",
 		],
 		[
+			"siblingSelectorRewriter",
+			null,
+			"tr.a:nth-child(2n) b,h1 ~ p > q::before,a[b~=c]{d:e}",
+			'tr.a:is(:nth-child(2n):not(:where([data-lumestra-siblings-marked] > *)), [data-lumestra-sibling-marks~="0"]) b, p:is(h1 ~ *, :where([data-lumestra-sibling-marks~="1"])) > q::before, a[b~=c] {d: e}',
+		],
+		[
 			"selectorLimit",
 			createPairs({ siblings: 3_600_000, ancestors: 72_000 }),
 			"a~b{c:d}a:has(b){c:d}a~c{c:d}[a~=b] c{c:d}a > b{&{c:d}&{&{&{&{c:d}}}}}",

@@ -44,7 +44,7 @@ it("hides the seams of a paragraph that goes on from the page before", async () 
 			{ name: "firstPseudoSelectorRewriter", options: null },
 		],
 	);
-	for (const name of ["padding-top", "border-top-width", "margin-top", "text-indent", "min-height"]) {
+	for (const name of ["padding-top", "border-top-width", "margin-top", "min-height"]) {
 		expect(read("p", name), name).toBe("0px");
 	}
 	expect(["padding-bottom", "color"].map((name) => read("p", name))).toEqual(["9px", "rgb(0, 0, 0)"]);

@@ -1,4 +1,10 @@
 import { describe, expect, it } from "vitest";
+import type { StylesheetPluginResults } from "../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
+import type { DocumentResources } from "../../../../src/epub/documents/worker/DocumentResources.ts";
+import { DocumentStyles } from "../../../../src/epub/documents/worker/DocumentStyles.ts";
+import { parseStylesheet } from "../../../../src/epub/documents/worker/parseCss.ts";
+import { runPlugin } from "../../../../src/epub/documents/worker/runPlugin.ts";
+import { writeRules } from "../../../../src/epub/documents/worker/writeCss.ts";
 import { ReflowEngineErrorType } from "../../../../src/epub/publication/reflow/ReflowEngineError.ts";
 import { ReflowResultType } from "../../../../src/epub/publication/reflow/reflowTypes.ts";
 import { cutPages, findFaults, openPageFrame, ownStyles, showCutPage, textsOf } from "./pageFrame.ts";
@@ -11,6 +17,7 @@ const image = (width: number, height: number) =>
 	)}" />`;
 const repeat = (count: number, html: (index: number) => string) =>
 	Array.from({ length: count }, (_, index) => html(index)).join("");
+const words = "word ".repeat(50);
 const prose = "Call me Ishmael. Some years ago, never mind how long precisely, I thought I would sail. ";
 
 /** Bodies of chapters, with the number of pages that they make at 32 lines a page. */
@@ -187,10 +194,17 @@ describe("a page end", () => {
 		}
 	});
 
-	it("keeps a heading with the text below it", async () => {
-		const html = `${lines(30)}<h2>Heading</h2>${lines(9)}`;
-		const texts = textsOf(cutPages(await openPageFrame(html, ownStyles)));
-		expect(texts[1]).toMatch(/^Heading100/);
+	it.each([
+		["keeps a heading with the text below it", `${lines(30)}<h2>Heading</h2>`, /^Heading100/],
+		[
+			"may stand below a caption that is a heading",
+			`${lines(25)}<figure>${image(100, 100)}<figcaption><h2>Heading</h2></figcaption></figure>`,
+			/^100/,
+		],
+	])("%s", async (_, html, nextPage) => {
+		const styles = `${ownStyles} h2 { font: inherit } figure { margin: 0 } img { display: block }`;
+		const texts = textsOf(cutPages(await openPageFrame(html + lines(9), styles)));
+		expect(texts[1]).toMatch(nextPage);
 	});
 
 	it("parts a frame only when no page can hold it whole", async () => {
@@ -331,14 +345,53 @@ describe("what a page end splits", () => {
 		expect(indents.flat().filter((indent) => indent !== "24px")).toEqual(["0px"]);
 	});
 
-	it("has an indent only where it begins, whatever element it is", async () => {
-		const text = `<div class="lines">${"word ".repeat(50)}</div>`;
-		const frame = await openPageFrame(text.repeat(3), `${ownStyles} div { text-indent: 24px }`, 330);
-		const indents = cutPages(frame).flatMap((page) =>
-			Array.from(showCutPage(frame, page).children, (paragraph) => getComputedStyle(paragraph).textIndent),
+	it.each([
+		"li:nth-child(2n)",
+		"li:not(:nth-last-child(3n))",
+		".b:nth-of-type(n + 30)",
+		"h2 ~ li",
+		"h2 ~ li + .b::before",
+	])("counts the siblings of the whole chapter in %s", async (selector) => {
+		const sheet = { baseUrl: "", rules: parseStylesheet(`${selector} { color: red }`) };
+		const styles = new DocumentStyles("", [sheet], []);
+		const plugin = { name: "siblingSelectorRewriter", options: null } as const;
+		const result = await runPlugin(plugin, styles, {} as DocumentResources);
+		const { siblingSelectors } = result as StylesheetPluginResults["siblingSelectorRewriter"];
+		const list = repeat(
+			99,
+			(index) => `${index === 20 ? "<h2>a</h2>" : ""}<li class="${index % 2 ? "a" : "b"}">${index}</li>`,
 		);
-		expect(indents.length).toBeGreaterThan(9);
-		expect(indents.filter((indent) => indent === "24px")).toHaveLength(3);
+		const frame = await openPageFrame(`<ol>${list}`, ownStyles + writeRules(sheet.rules), 330);
+		const [pseudo] = /::.*/.exec(selector) ?? [];
+		const readColours = (body: HTMLElement) =>
+			Array.from(body.querySelectorAll("li"), (item) => getComputedStyle(item, pseudo).color);
+		const colours = readColours(frame.contentDocument?.body as HTMLElement);
+		expect(new Set(colours).size).toBe(2);
+		const pages = cutPages(frame, undefined, undefined, siblingSelectors);
+		expect(pages.flatMap((page) => readColours(showCutPage(frame, page)))).toEqual(colours);
+	});
+
+	it.each([
+		["paragraphs", `<p>${words}</p>`],
+		["other blocks", `<div>${words}</div>`],
+		["blocks with text between others", `<div>${words}<div>${words}</div>${words}</div>`],
+		["items with paragraphs", `<li>${words}<p>${words}</p></li>`],
+		["a paragraph with a block for each line", `<p>${"<b>word</b>".repeat(50)}</p>`],
+		["text straight in the body", words],
+	])("leaves lines their indent only where a block begins: %s", async (_, html) => {
+		const styles = `${ownStyles} body { text-indent: 24px } b { display: block }`;
+		const frame = await openPageFrame(`<body class="lines">${html.repeat(3)}`, styles, 330);
+		const readLines = (body: HTMLElement) => {
+			const range = body.ownerDocument.createRange();
+			range.selectNodeContents(body);
+			return Array.from(range.getClientRects())
+				.filter(({ height }) => height < 25)
+				.map(({ left }) => left);
+		};
+		const lines = readLines(frame.contentDocument?.body as HTMLElement);
+		const pages = cutPages(frame);
+		expect(pages.length).toBeGreaterThan(3);
+		expect(pages.flatMap((page) => readLines(showCutPage(frame, page)))).toEqual(lines);
 	});
 
 	it("counts on, in counters that nest and that siblings share", async () => {

@@ -15,6 +15,7 @@ const css = `
 	img, svg, video { max-width: 100% }
 	body [data-lumestra-fragmented-at-end] { padding-bottom: 0 !important; border-bottom-width: 0 !important }
 	body [data-lumestra-fragmented-at-start] { padding-top: 0 !important; border-top-width: 0 !important }
+	:where([data-lumestra-continued] > *) { text-indent: var(--lumestra-indent) }
 	.lines { width: min-content; white-space: normal }`;
 
 export const ownStyles = "body { margin: 0; font: 16px/20px serif } p, h1, h2, ol, ul { margin: 0 }";
@@ -51,9 +52,10 @@ export function cutPages(
 	frame: HTMLIFrameElement,
 	plugins?: PluginOptions,
 	countingSelector?: string,
+	siblingSelectors?: readonly string[],
 ): ReflowResult[] {
 	const engine = new ReflowEngineProvider(plugins).getReflowEngine();
-	const chapter = new IframeReflowDocument(frame, null, countingSelector);
+	const chapter = new IframeReflowDocument(frame, null, countingSelector, siblingSelectors);
 	const pages: ReflowResult[] = [];
 	for (let page = engine.runReflow(chapter); page; page = engine.runReflow(chapter)) {
 		pages.push(page);

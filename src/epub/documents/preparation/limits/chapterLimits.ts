@@ -69,6 +69,8 @@ export const chapterLimits = {
 	 * nanoseconds each.
 	 */
 	comparedElements: 40_000_000,
+	/** Of those that ask for siblings. The siblings of whatever is cut are compared with each. */
+	siblingSelectors: 20,
 	/** To all elements of a chapter, by the selectors that end in the same name. Each takes twenty nanoseconds. */
 	appliedDeclarations: 25_000_000,
 	/** Browsers look for each among all others. */

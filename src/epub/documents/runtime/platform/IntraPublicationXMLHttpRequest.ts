@@ -2,6 +2,7 @@ import { Logger } from "../../../../core/logging/Logger.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import type { HostChannel } from "../HostChannel.ts";
 import { BookRequest, createRequestError, requestStates } from "./BookRequest.ts";
+import { overrideMethod } from "./memberOverride.ts";
 
 export interface RequestShimOptions {
 	readonly host: HostChannel;
@@ -125,11 +126,8 @@ export class IntraPublicationXMLHttpRequest extends EventTarget {
 		user: string | null = null,
 		password: string | null = null,
 	): void {
-		const { allowRemoteResources, baseUrl, resourceProviderBaseUrl } = this.#options;
-		const resolved = new URL(url, baseUrl);
-		const scheme = urlScheme(resolved.href) ?? "";
-		const isOfBook = resourceProviderBaseUrl && resolved.href.startsWith(resourceProviderBaseUrl);
-		if (isOfBook || !platformSchemes.has(scheme)) {
+		const resolved = new URL(url, this.#options.baseUrl);
+		if (isOfBook(resolved, this.#options)) {
 			if (this.#current === this.#platform) {
 				this.#current = this.#book;
 				this.#platform.abort();
@@ -137,7 +135,7 @@ export class IntraPublicationXMLHttpRequest extends EventTarget {
 			this.#book.open(method, url, resolved, async);
 			return;
 		}
-		if (scheme.startsWith("http") && !allowRemoteResources) {
+		if (resolved.protocol.startsWith("http") && !this.#options.allowRemoteResources) {
 			throw createRequestError(
 				"open(): Remote resources not allowed. See IEpubReaderPublicationOptions.remoteResourcesScriptedDocumentsOptions",
 			);
@@ -181,7 +179,14 @@ export class IntraPublicationXMLHttpRequest extends EventTarget {
 	}
 }
 
-/** From now on the scripts of the book make such requests. */
+function isOfBook({ href }: URL, { resourceProviderBaseUrl }: RequestShimOptions): boolean {
+	return (
+		(resourceProviderBaseUrl && href.startsWith(resourceProviderBaseUrl)) ||
+		!platformSchemes.has(urlScheme(href) ?? "")
+	);
+}
+
+/** From now on the scripts of the book make such requests, also by `fetch`. */
 export function installRequestShim(options: RequestShimOptions): void {
 	const PlatformRequest = window.XMLHttpRequest;
 	class PublicationRequest extends IntraPublicationXMLHttpRequest {
@@ -194,4 +199,16 @@ export function installRequestShim(options: RequestShimOptions): void {
 	if (!Reflect.defineProperty(window, "XMLHttpRequest", { value: PublicationRequest })) {
 		Logger.logWarning("XMLHttpRequest is not configurable");
 	}
+	overrideMethod(window, "fetch", async (_window, [input, init], platform) => {
+		const address = (input as Request).url ?? String(input);
+		if (!isOfBook(new URL(address, options.baseUrl), options)) {
+			return platform(input, init);
+		}
+		const request = new PublicationRequest();
+		request.open(init?.method ?? "GET", address);
+		request.responseType = "blob";
+		request.send();
+		await new Promise((resolve) => request.addEventListener("loadend", resolve));
+		return new Response(request.response as Blob, { status: request.status });
+	});
 }

@@ -34,15 +34,14 @@ export const defaultCss: StylesheetPlugin<"defaultCss"> = (styles, options) => {
 /** Media no wider than the page, and no seams where a page was cut. */
 export const defaultReflowableCss: StylesheetPlugin<"defaultReflowableCss"> = (styles, options) => {
 	styles.addBefore(":where(img, svg, audio, video, canvas, iframe, object, embed) {max-width: 100%}");
+	// Text around them that goes on from the page before has no indent, but blocks inside it would inherit that.
+	styles.addBefore(":where([data-lumestra-continued] > *) {text-indent: var(--lumestra-indent)}");
 	const start = "[data-lumestra-fragmented-at-start]";
 	const end = "[data-lumestra-fragmented-at-end]";
-	// An indent is inherited: reset on every cut ancestor, it would be missing from all later paragraphs.
-	const indented = ["p", "h1", "h2", "h3", "h4", "h5", "h6"].map((name) => name + start).join();
 	const noMargin = options.removeTopMarginsOnFragmentedElements ? "; margin-top: 0 !important" : "";
 	styles.addAfter(`
 		body ${start} {padding-top: 0 !important; border-top-width: 0 !important; min-height: 0 !important${noMargin}}
 		body${start} {padding-top: 0 !important; border-top-width: 0 !important; margin-top: 0 !important}
-		${indented} {text-indent: 0 !important}
 		body${end}, body ${end} {padding-bottom: 0 !important; border-bottom-width: 0 !important}
 		${start}::before, ${start}::marker, ${end}::after {content: none !important}
 		body${start}::before {content: var(--lumestra-open-quotes, none) !important; position: absolute !important}

@@ -1,0 +1,64 @@
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
+import { editComponents, parseValue, splitList } from "../cssValues.ts";
+import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
+import { findPseudos, isCombinator } from "../selectors.ts";
+
+const isMarked = ":where([data-lumestra-siblings-marked] > *)";
+/** That of the element, before its pseudo-class. */
+const elementName = /(?:^|[\s>+~,(])([a-z][\w-]*)(?:[.#][\w.#-]*)?:$/i;
+
+/**
+ * Each page is a document of its own, on which elements have fewer siblings than in the chapter. What `tr:nth-child(even)`
+ * and `h1 ~ p` find is marked before its parent is cut for the first time, and from then on the marks count.
+ */
+export const siblingSelectorRewriter: StylesheetPlugin<"siblingSelectorRewriter"> = (styles) => {
+	const marked: string[] = [];
+	styles.forEachRule((rule) => {
+		if (rule.kind === "style" && /:nth-|~(?!=)/i.test(rule.selector)) {
+			rule.selector = splitList(rule.selector)
+				.map((selector) => rewriteFollowers(rewritePlaces(selector, marked), marked))
+				.join(", ");
+		}
+	});
+	return { siblingSelectors: marked };
+};
+
+/** `tr:nth-child(2)` becomes `tr:is(:nth-child(2):not(…), [mark])`. */
+function rewritePlaces(selector: string, marked: string[]): string {
+	return editComponents(selector, (component) => {
+		if (component.kind !== "function-block" || !component.name.startsWith("nth-") || isFull(marked)) {
+			return null;
+		}
+		const place = `:${selector.slice(component.start, component.end)}`;
+		const [, name = ""] = elementName.exec(selector.slice(0, component.start)) ?? [];
+		return `is(${place}:not(${isMarked}), ${mark(name + place, marked)})`;
+	});
+}
+
+/** `h1 ~ p > b` becomes `p:is(h1 ~ *, [mark]) > b`. */
+function rewriteFollowers(selector: string, marked: string[]): string {
+	const [tilde, another] = parseValue(selector).filter(
+		({ kind, start }) => kind === "delim" && selector[start] === "~",
+	);
+	const before = selector.slice(0, tilde?.start).trim();
+	if (!tilde || another || before === "" || isFull(marked)) {
+		return selector;
+	}
+	const followers = `${before} ~ *`;
+	const after = selector.slice(tilde.end).trim();
+	const components = parseValue(after);
+	const end = (components.find(isCombinator) ?? findPseudos(components).find(({ isElement }) => isElement))
+		?.start;
+	// A mark weighs nothing, so the selector weighs what it did.
+	const follows = `:is(${followers}, :where(${mark(followers, marked)}))`;
+	return after.slice(0, end) + follows + after.slice(end ?? after.length);
+}
+
+function isFull(marked: readonly string[]): boolean {
+	return marked.length >= chapterLimits.siblingSelectors;
+}
+
+function mark(selector: string, marked: string[]): string {
+	const known = marked.indexOf(selector);
+	return `[data-lumestra-sibling-marks~="${known === -1 ? marked.push(selector) - 1 : known}"]`;
+}
