@@ -34,6 +34,7 @@ export function createReader(parts: ReaderParts = {}, options?: object) {
 			};
 		},
 		getPageIndex: async ({ num }: { num: number }) => num,
+		numPages: parts.pageCount ?? 10,
 	} as unknown as PdfDocumentProxy;
 	const publication = {
 		_getPdfDocumentProxy: () => document,

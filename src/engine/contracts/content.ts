@@ -144,6 +144,8 @@ export interface BlockTextLayout {
 	readonly wordsWithReadings?: readonly TextStretch[] | undefined;
 	/** Whether the text goes on where that of the block before it ended: with the same word, perhaps. */
 	readonly isContinuation: boolean;
+	/** Whether such a text is only a piece of the one before it. Notes and their like are not: voices pause there. */
+	readonly isFragment?: boolean | undefined;
 }
 
 /** Tells how the texts of a document's blocks read on its page. */
@@ -153,8 +155,6 @@ export interface ITextLayout {
 }
 
 export interface IContentBlockTree {
-	/** The blocks with texts, where they may be read in another order than that of the tree. */
-	readonly readingOrder?: readonly IContentBlock[] | undefined;
 	/** Of the characters between two points. They may lie in different blocks, the first one read before the other. */
 	createTextLocation(start: TextPoint, end: TextPoint): IContentLocation;
 	destroy(): void;

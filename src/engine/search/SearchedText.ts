@@ -31,7 +31,7 @@ export class SearchedText {
 		const searched = new SearchedText();
 		const blocks: IContentBlock[] = [];
 		let hasReadings = false;
-		const walker = new TreeNodeWalker(tree.readingOrder ?? tree.getContentBlocks());
+		const walker = new TreeNodeWalker(tree.getContentBlocks());
 		while (walker.hasNext()) {
 			const block = walker.next();
 			if (block.getBlockClass() === ContentBlockClass.TEXT) {

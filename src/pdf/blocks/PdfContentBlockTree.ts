@@ -16,7 +16,7 @@ import { PdfReadingOrder } from "./PdfReadingOrder.ts";
 import { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
 import { PdfTextLayout } from "./PdfTextLayout.ts";
 
-/** The texts of one page, in the order in which the file draws them. */
+/** The texts of one page, in the order in which they are read. */
 export class PdfContentBlockTree implements IContentBlockTree {
 	readonly #readerDocument: PdfReaderDocument;
 	readonly #blocks: readonly PdfTextContentBlock[];
@@ -32,10 +32,6 @@ export class PdfContentBlockTree implements IContentBlockTree {
 			const style = textContent.styles[item.fontName] ?? {};
 			return new PdfTextContentBlock(this, id, item, style, this.#page);
 		});
-	}
-
-	get readingOrder(): readonly PdfTextContentBlock[] {
-		return this.#getReadingOrder().blocks;
 	}
 
 	/** Covers each line by itself: the next one may begin far to the left, or in another column. */
@@ -76,7 +72,7 @@ export class PdfContentBlockTree implements IContentBlockTree {
 
 	/** What is read at a point of the page, or next after it. */
 	findTarget(point: PdfPoint): IContentBlockTarget | null {
-		return findTextTarget(this.#getReadingOrder().allBlocks, point);
+		return findTextTarget(this.#blocks, point);
 	}
 
 	async fetchTextLayout(): Promise<PdfTextLayout> {

@@ -24,10 +24,15 @@ export class PdfTextLayout implements ITextLayout {
 		const text = this.#items[id]?.str ?? "";
 		const end = text.trimEnd().length;
 		const asides = this.#isBroken(id) ? [{ kind: "HYPHEN", start: end - 1, end: text.length } as const] : [];
-		return { asides, isContinuation: this.#isContinuation(block) };
+		const isContinuation = this.#isContinuation(block);
+		return { asides, isContinuation, isFragment: isContinuation };
 	}
 
 	#isContinuation(block: PdfTextContentBlock): boolean {
+		if (!block.getTextContent()) {
+			// Only ends a line.
+			return true;
+		}
 		const previous = this.#order.getPrevious(block);
 		return previous !== undefined && (this.#order.isInLine(block) || this.#isBroken(previous.getId()));
 	}

@@ -1,9 +1,14 @@
 import type { PdfPageProxy, PdfTextContent } from "./pdfLibraryTypes.ts";
+import { sortLines } from "./sortLines.ts";
 
 const controlCharacter = /\p{Cc}/gu;
 
-/** Where a font doesn't tell what its signs mean, the library gives their numbers. The lowest ones are mostly spaces. */
+/**
+ * In reading order. Where a font doesn't tell what its signs mean, the library gives their numbers. The lowest ones are
+ * mostly spaces.
+ */
 export async function fetchTextContent(page: PdfPageProxy): Promise<PdfTextContent> {
 	const { items, styles } = await page.getTextContent();
-	return { items: items.map((item) => ({ ...item, str: item.str.replace(controlCharacter, " ") })), styles };
+	const texts = items.map((item) => ({ ...item, str: item.str.replace(controlCharacter, " ") }));
+	return { items: sortLines(texts), styles };
 }

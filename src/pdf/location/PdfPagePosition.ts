@@ -51,7 +51,8 @@ export async function fetchDestinationPageIndex(
 	if (typeof page === "object" && page !== null && !Array.isArray(page)) {
 		return document.getPageIndex(page);
 	}
-	if (typeof page === "number" && !Number.isNaN(page)) {
+	// Files that are parts of others still have the numbers of missing pages.
+	if (typeof page === "number" && page >= 0 && page < document.numPages) {
 		return page;
 	}
 	throw new PdfFormatAdapterError(

@@ -6,11 +6,35 @@ interface SelectedPart {
 	end: number;
 }
 
-/** The selected words, without the line breaks and gaps that the file has between its runs of text. */
+/** The selected words. Files often draw a word in pieces, and lines without the blanks between them. */
 export function getSelectionText(range: Range): string {
-	return findSelectedParts(range)
-		.map(({ node, start, end }) => (node.nodeValue ?? "").slice(start, end).trim())
-		.join(" ");
+	let text = "";
+	let previous: Node | null = null;
+	for (const { node, start, end } of findSelectedParts(range)) {
+		const separator = previous && isApart(previous, node) ? " " : "";
+		text += separator + (node.nodeValue ?? "").slice(start, end);
+		previous = node;
+	}
+	return text.replace(/\s+/g, " ").trim();
+}
+
+/** Whether a line ends between two texts, or a reader sees a gap. */
+function isApart({ parentElement: first }: Node, { parentElement: second }: Node): boolean {
+	if (!first || !second) {
+		return true;
+	}
+	for (let next = first.nextElementSibling; next && next !== second; next = next.nextElementSibling) {
+		if (next.localName === "br") {
+			return true;
+		}
+	}
+	const here = first.getBoundingClientRect();
+	const there = second.getBoundingClientRect();
+	const across = Math.max(there.left - here.right, here.left - there.right);
+	const down = Math.max(there.top - here.bottom, here.top - there.bottom);
+	// Lines may run in any direction.
+	const lineHeight = Math.max(Math.min(here.width, here.height), Math.min(there.width, there.height));
+	return Math.max(across, down) > lineHeight / 2;
 }
 
 /**

@@ -5,9 +5,11 @@ import type {
 	IReaderViewAnnotationOptions,
 } from "../../contracts/annotations.ts";
 import type { IContentLocation } from "../../contracts/content.ts";
-import { TextEditSourceMap } from "../../support/TextEditMap.ts";
 import type { TtsSegmentEntry } from "./SyncMediaTtsRuntimeSegmentCache.ts";
+import { findSpokenPoint } from "./TtsSyncMediaSegment.ts";
 import type { ISyncMediaTtsContentBlockRendererOptions } from "./ttsRendererOptions.ts";
+
+type InBlock = Readonly<{ contentBlockId: number }>;
 
 /** Marks the sentence that is spoken, and the word in it. */
 export class SyncMediaTtsHighlighter {
@@ -111,24 +113,31 @@ export class SyncMediaTtsHighlighter {
 	}
 
 	#locateSegment(): IContentLocation | null {
-		const { contentBlock, ref } = this.#entry ?? {};
-		if (!contentBlock || !ref) {
-			return null;
-		}
-		const [{ endOffset, startOffset }] = ref.sources;
-		return contentBlock.getContentLocation(startOffset, endOffset - startOffset);
+		const { sources } = this.#entry?.ref ?? {};
+		const last = sources?.[sources.length - 1];
+		return sources && last ? this.#locate(sources[0], sources[0].startOffset, last, last.endOffset) : null;
 	}
 
 	#locateWord(): IContentLocation | null {
-		const { contentBlock, ref } = this.#entry ?? {};
-		if (!contentBlock || !ref || !this.#word) {
+		const { ref } = this.#entry ?? {};
+		if (!ref || !this.#word) {
 			return null;
 		}
-		const [{ srcMap, startOffset }] = ref.sources;
-		const sourceMap = TextEditSourceMap.parse(srcMap);
-		const start = sourceMap.mapToSource(this.#word.start);
+		const first = findSpokenPoint(ref, this.#word.start);
 		// By its last character: the place behind a sentence is that behind the white space that follows it.
-		const end = sourceMap.mapToSource(Math.max(this.#word.end - 1, this.#word.start)) + 1;
-		return contentBlock.getContentLocation(startOffset + start, end - start);
+		const last = findSpokenPoint(ref, Math.max(this.#word.end - 1, this.#word.start));
+		return this.#locate(first, first.offset, last, last.offset + 1);
+	}
+
+	#locate(first: InBlock, start: number, last: InBlock, end: number): IContentLocation | null {
+		const tree = this.#entry?.contentBlock?.getContentBlockTree();
+		const block = tree?.getContentBlockById(first.contentBlockId);
+		const lastBlock = tree?.getContentBlockById(last.contentBlockId);
+		if (!tree || !block || !lastBlock) {
+			return null;
+		}
+		return block === lastBlock
+			? block.getContentLocation(start, end - start)
+			: tree.createTextLocation({ block, offset: start }, { block: lastBlock, offset: end });
 	}
 }

@@ -3,6 +3,7 @@ import {
 	SyncMediaSegmentDurationType,
 } from "../../../core/readingsystem/syncMediaEnumerations.ts";
 import type { ISyncMediaObjectRef, ISyncMediaSegment } from "../../contracts/timelines.ts";
+import { TextEditSourceMap } from "../../support/TextEditMap.ts";
 import type { TtsUtterance } from "./ITtsSynthesizer.ts";
 
 /** Where a spoken text comes from. */
@@ -19,12 +20,25 @@ export interface TtsContentBlockSource {
 
 export interface TtsContentBlockRef extends ISyncMediaObjectRef {
 	type: typeof SyncMediaObjectRefType.TTS_CONTENT_BLOCK;
-	sources: readonly [TtsContentBlockSource];
+	/** In the order of the spoken text. */
+	sources: readonly [TtsContentBlockSource, ...TtsContentBlockSource[]];
 	text: TtsUtterance["text"];
 }
 
 export function isTtsContentBlockRef(ref: ISyncMediaObjectRef): ref is TtsContentBlockRef {
 	return ref.type === SyncMediaObjectRefType.TTS_CONTENT_BLOCK;
+}
+
+/** Where in its block a character of the spoken text stands. */
+export function findSpokenPoint(
+	{ sources }: TtsContentBlockRef,
+	charIndex: number,
+): { contentBlockId: number; offset: number } {
+	const [first, ...others] = sources;
+	const source = others.reduce((last, next) => (next.ttsOffset <= charIndex ? next : last), first);
+	const { contentBlockId, srcMap, startOffset, ttsOffset } = source;
+	const offset = startOffset + TextEditSourceMap.parse(srcMap).mapToSource(charIndex - ttsOffset);
+	return { contentBlockId, offset };
 }
 
 /** One sentence, or the description of one picture. */

@@ -2,24 +2,15 @@ import {
 	ContentBlockClass,
 	MediaContentBlockType,
 } from "../../../core/readingsystem/contentBlockEnumerations.ts";
-import { SyncMediaObjectRefType } from "../../../core/readingsystem/syncMediaEnumerations.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { TextDirection } from "../../../core/util/enumerations.ts";
 import { TreeNodeWalker } from "../../../core/util/TreeNodeWalker.ts";
-import type {
-	IContentBlock,
-	IContentBlockTree,
-	ITextLayout,
-	TextAside,
-	TextStretch,
-} from "../../contracts/content.ts";
+import type { IContentBlock, IContentBlockTree, ITextLayout } from "../../contracts/content.ts";
 import { TextEditMap } from "../../support/TextEditMap.ts";
+import { createRef, createSource, readSentences, type SpokenPart, withoutAsides } from "./spokenSentences.ts";
 import type { TtsContentBlockRef } from "./TtsSyncMediaSegment.ts";
 
-/** In one block. The longest novels have as many in all. Apps get a list of them, which no phone could take at any length. */
-const mostSentences = 50_000;
-/** In letters. What follows is read in pieces at least as long. */
-const longPiece = 1000;
+/** Hostile chapters have lines without an end. */
+const mostParts = 1000;
 
 /** What is read aloud of a document, in reading order. The prefix is spoken before the text of a picture. */
 export function* readSpokenTexts(
@@ -30,11 +21,13 @@ export function* readSpokenTexts(
 	const passed = new Set<IContentBlock>();
 	const described = new Set<IContentBlock>();
 	const findById = createIdSearch(tree);
-	for (const block of walk(tree.readingOrder ?? tree.getContentBlocks())) {
+	/** Of the line that is read. */
+	const line: SpokenPart[] = [];
+	for (const block of walk(tree.getContentBlocks())) {
 		if (passed.has(block)) {
 			continue;
 		}
-		const { asides } = layout.describe(block);
+		const { asides, isFragment } = layout.describe(block);
 		if (isHidden(block)) {
 			passAll(block, passed);
 		} else if (block.getBlockClass() === ContentBlockClass.MEDIA && asides.length === 0) {
@@ -48,57 +41,18 @@ export function* readSpokenTexts(
 				described.add(part);
 			}
 			const text = describeMedia(block, news, layout, imageAltTextPrefix);
+			yield* readSentences(line.splice(0));
 			if (text.length > 0) {
-				yield createRef(block, 0, 0, text);
+				yield createRef(block, text.toString(), [createSource(block, 0, 0, text)]);
 			}
 		} else if (block.getBlockClass() === ContentBlockClass.TEXT) {
-			yield* readSentences(block, asides);
+			if (!isFragment || line.length >= mostParts) {
+				yield* readSentences(line.splice(0));
+			}
+			line.push({ block, asides });
 		}
 	}
-}
-
-/** Leaves out what isn't part of the running text, such as the readings over words. */
-function* readSentences(block: IContentBlock, asides: readonly TextAside[]): Generator<TtsContentBlockRef> {
-	const content = block.getTextContent();
-	let start = 0;
-	let removedLength = 0;
-	let asideIndex = 0;
-	for (const readEnd of findSentenceEnds(withoutAsides(content, asides))) {
-		const removed: TextStretch[] = [];
-		let aside = asides[asideIndex];
-		while (aside && aside.start <= readEnd + removedLength) {
-			removed.push({ start: aside.start - start, end: aside.end - start });
-			removedLength += aside.end - aside.start;
-			aside = asides[++asideIndex];
-		}
-		const end = readEnd + removedLength;
-		const text = new TextEditMap(content.slice(start, end));
-		text.remove(removed);
-		text.trimStart();
-		text.trimEnd();
-		text.collapseWhitespace();
-		if (text.length > 0) {
-			yield createRef(block, start, end, text);
-		}
-		start = end;
-	}
-}
-
-function withoutAsides(text: string, asides: readonly TextAside[]): string {
-	const edited = new TextEditMap(text);
-	edited.remove(asides);
-	return edited.toString();
-}
-
-/** A sentence ends behind a mark and one white space. A mark that begins it doesn't end it. */
-function* findSentenceEnds(text: string): Generator<number> {
-	const mark = /[.:?!]\s/g;
-	let count = 0;
-	for (let end = 0; end < text.length; count++) {
-		mark.lastIndex = end + (count < mostSentences ? 1 : longPiece);
-		end = mark.test(text) ? mark.lastIndex : text.length;
-		yield end;
-	}
+	yield* readSentences(line);
 }
 
 function describeMedia(
@@ -128,27 +82,6 @@ function describeMedia(
 function readDescription(block: IContentBlock, layout: ITextLayout): string {
 	const text = block.getTextContent();
 	return withoutAsides(text, layout.describe(block).asides) || text;
-}
-
-function createRef(
-	block: IContentBlock,
-	startOffset: number,
-	endOffset: number,
-	text: TextEditMap,
-): TtsContentBlockRef {
-	return {
-		sources: [
-			{
-				contentBlockId: block.getId(),
-				startOffset,
-				endOffset,
-				srcMap: text.toSourceMapText(),
-				ttsOffset: 0,
-			},
-		],
-		text: { dir: TextDirection.LTR, lang: block.getLanguage() ?? "", value: text.toString() },
-		type: SyncMediaObjectRefType.TTS_CONTENT_BLOCK,
-	};
 }
 
 function isHidden(block: IContentBlock): boolean {

@@ -5,7 +5,7 @@ import { EngineError, EngineErrorType } from "../../EngineError.ts";
 import { TextEditSourceMap } from "../../support/TextEditMap.ts";
 import { SyncMediaTimelinePosition } from "../../timelines/SyncMediaTimelinePosition.ts";
 import { getCharIndexAt, msPerCharacter } from "./speechTiming.ts";
-import type { TtsSyncMediaSegment } from "./TtsSyncMediaSegment.ts";
+import { findSpokenPoint, type TtsSyncMediaSegment } from "./TtsSyncMediaSegment.ts";
 import type { TtsSyncMediaTimeline } from "./TtsSyncMediaTimeline.ts";
 import { fetchTimelineContentBlocks } from "./timelineContentBlocks.ts";
 
@@ -59,20 +59,17 @@ export async function fetchLocationOfPosition(
 	const segments = timeline.getSegments();
 	const isAtEnd = position.getSegmentIndex() >= segments.length;
 	const segment = segments[isAtEnd ? segments.length - 1 : position.getSegmentIndex()] as TtsSyncMediaSegment;
-	const {
-		sources: [source],
-		text,
-	} = segment.ref;
-	const tree = await fetchTimelineContentBlocks(timeline, segment.getReaderDocumentIndexInSpine());
-	const block = tree.getContentBlockById(source.contentBlockId);
-	if (!block) {
-		throw new EngineError(EngineErrorType.INVALID_CONTENT_BLOCK_ID, `id: ${source.contentBlockId}`);
-	}
+	const { ref } = segment;
 	const charIndex = isAtEnd
-		? text.value.length
-		: getCharIndexAt(position.getOffsetWithinSegmentMs(), text.value);
-	const charOffset = source.startOffset + TextEditSourceMap.parse(source.srcMap).mapToSource(charIndex);
-	return block.getContentLocation(charOffset, 0).collapseToStart();
+		? ref.text.value.length
+		: getCharIndexAt(position.getOffsetWithinSegmentMs(), ref.text.value);
+	const { contentBlockId, offset } = findSpokenPoint(ref, charIndex);
+	const tree = await fetchTimelineContentBlocks(timeline, segment.getReaderDocumentIndexInSpine());
+	const block = tree.getContentBlockById(contentBlockId);
+	if (!block) {
+		throw new EngineError(EngineErrorType.INVALID_CONTENT_BLOCK_ID, `id: ${contentBlockId}`);
+	}
+	return block.getContentLocation(offset, 0).collapseToStart();
 }
 
 /** The answer is the number of segments when none matches. Whatever follows a match has to match too. */
@@ -89,21 +86,19 @@ function findFirstSegment(
 
 /** Segments stand in reading order. */
 function endsBehind({ ref }: TtsSyncMediaSegment, target: IContentBlockTarget): boolean {
-	const [source] = ref.sources;
-	const block = target.getContentBlock();
-	const blockId = block.getId();
-	const order = block.getContentBlockTree().readingOrder;
-	const getPlace = (id: number) => (order ? order.findIndex((other) => other.getId() === id) : id);
+	const source = ref.sources[ref.sources.length - 1] ?? ref.sources[0];
+	const blockId = target.getContentBlock().getId();
 	const charOffset = target.getCharOffset();
 	// Pictures have no length: their start and end are the same.
 	return source.contentBlockId === blockId
 		? charOffset <= source.startOffset || charOffset < source.endOffset
-		: getPlace(source.contentBlockId) > getPlace(blockId);
+		: source.contentBlockId > blockId;
 }
 
 function getOffsetMs({ ref }: TtsSyncMediaSegment, target: IContentBlockTarget): number {
-	const [source] = ref.sources;
-	if (source.contentBlockId !== target.getContentBlock().getId()) {
+	const blockId = target.getContentBlock().getId();
+	const source = ref.sources.find(({ contentBlockId }) => contentBlockId === blockId);
+	if (!source) {
 		return 0;
 	}
 	const offset = target.getCharOffset() - source.startOffset;

@@ -120,6 +120,10 @@ export class RenderingProgress {
 	notifyVisiblePagesUpdated(): void {
 		this.#visiblePagesKnown = true;
 		this.#visibleCheck.cancel();
+		// He may turn faster than the pages beside his own are drawn.
+		if (this.#getPagesInState(RenderableState.VISIBLE).some((page) => !page.isRenderingCompleted())) {
+			this.#model.setVisibleContentRendering(true);
+		}
 		this.#tryVisibleCheck();
 	}
 

@@ -28,7 +28,7 @@ import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
 import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
 import { IframeDocumentView } from "./IframeDocumentView.ts";
-import { followContentHeight } from "./iframeHeight.ts";
+import { fitFixedPage, followContentHeight } from "./iframeHeight.ts";
 import { createSameOriginBehaviourFactories } from "./sameOriginBehaviours.ts";
 
 /** Shows a document without scripts: the reader page reaches into it and makes it behave. */
@@ -137,6 +137,11 @@ export class SameOriginDocumentView extends IframeDocumentView {
 					() => generation === this.#generation,
 				);
 				this.#followContentHeight(iframe, root);
+			} else if (
+				!this.processedDocument.getReaderDocument().isReflowable() &&
+				!this.processedDocument.getViewportDimensions()
+			) {
+				fitFixedPage(iframe, root);
 			}
 		}
 		this.#highlighter?.setDocument(document);

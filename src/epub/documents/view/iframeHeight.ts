@@ -1,3 +1,4 @@
+import { findAll, getAttribute } from "../../../core/dom/documentMembers.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 
 const reductionAttribute = "data-lumestra-iframe-scale-factor";
@@ -39,12 +40,39 @@ function fitIframeIntoPage(iframe: HTMLIFrameElement, height: number): boolean {
 		return false;
 	}
 	if (getIframeReduction(iframe) === 1) {
-		const reduction = room / height;
-		iframe.setAttribute(reductionAttribute, String(reduction));
-		iframe.style.transform = `scale(${reduction})`;
-		iframe.style.transformOrigin = "50% 0";
+		reduceIframe(iframe, room / height);
 	}
 	return setIframeHeight(iframe, height);
+}
+
+/** For a page with a layout of its own that doesn't say how large it is: what sticks out could never be seen. */
+export function fitFixedPage(iframe: HTMLIFrameElement, root: Element): void {
+	const { offsetHeight: height, offsetWidth: width } = iframe;
+	const enlargeFrame = (factor: number): void => {
+		iframe.style.width = `${width * factor}px`;
+		iframe.style.height = `${height * factor}px`;
+	};
+	const { scrollHeight, scrollWidth } = root;
+	if (width === 0 || height === 0 || (scrollWidth <= width && scrollHeight <= height)) {
+		return;
+	}
+	// Some pages want to be cut off at the edge of the screen.
+	if (findAll(root, "meta").some((meta) => getAttribute(meta, "content")?.includes("device-height"))) {
+		return;
+	}
+	// Text flows anew and gets lower in a wider frame.
+	const factor = Math.max(scrollWidth / width, Math.sqrt(scrollHeight / height));
+	enlargeFrame(factor);
+	const fullFactor = Math.max(factor, root.scrollWidth / width, root.scrollHeight / height);
+	enlargeFrame(fullFactor);
+	iframe.style.marginLeft = `${(width * (1 - fullFactor)) / 2}px`;
+	reduceIframe(iframe, 1 / fullFactor);
+}
+
+function reduceIframe(iframe: HTMLIFrameElement, reduction: number): void {
+	iframe.setAttribute(reductionAttribute, String(reduction));
+	iframe.style.transform = `scale(${reduction})`;
+	iframe.style.transformOrigin = "50% 0";
 }
 
 /** By how much the document was made smaller. */

@@ -22,9 +22,17 @@ describe("What is read aloud", () => {
 		attributes: { alt, ...attributes },
 	});
 
+	const more = (text: string): BlockParts => ({ text, isFragment: true });
+
 	it.each<[string, (string | BlockParts)[], string[]]>([
+		[
+			"lines in one piece",
+			["I don", more("'"), more("t. "), more(" "), more("Go"), "on"],
+			["I don't.", "Go", "on"],
+		],
 		["sentences", ["Hello world. How are you?"], ["Hello world.", "How are you?"]],
 		["numbers and initials in one piece", ["Pi is 3.14 exactly"], ["Pi is 3.14 exactly"]],
+		["rows of dots in one piece", ["Boats . . . . 12"], ["Boats . . . .", "12"]],
 		["several marks at once", ["What?! No:\nyes... "], ["What?!", "No:", "yes..."]],
 		["no white space", [" \n ", "a\n\t b "], ["a b"]],
 		["containers before what is in them", [{ children: ["a", "b"] }, "c"], ["a", "b", "c"]],
@@ -120,14 +128,18 @@ describe("A read-aloud timeline", () => {
 	});
 
 	it("leads from every character to its place in the text and back", async () => {
-		const { publication } = createSpokenBook(documents);
+		const line = [" I don", "'", "t  go. ", " So", "it is "];
+		const pieces = line.map((text, index) => ({ text, isFragment: index > 0 }));
+		const { publication } = createSpokenBook([...documents, pieces]);
 		const timeline = await TtsSyncMediaTimelineBuilder.createTimeline(publication.getSpine());
 		for (const [index, { ref }] of timeline.getSegments().entries()) {
 			for (const [charIndex, character] of Array.from(ref.text.value).entries()) {
 				const position = new SyncMediaTimelinePosition(timeline, index, charIndex * (60_000 / 727));
 				const location = await timeline.fetchContentLocation(position);
 				const [, indexInSpine, blockId, charOffset] = /(\d+)\/(\d+):(\d+)/.exec(String(location)) ?? [];
-				const found = documents[Number(indexInSpine)]?.[Number(blockId)]?.charAt(Number(charOffset));
+				const found = [...documents, line][Number(indexInSpine)]?.[Number(blockId)]?.charAt(
+					Number(charOffset),
+				);
 				expect(found?.replace(/\s/, " ")).toBe(character);
 				expect(await timeline.fetchTimelinePosition(location)).toEqual(position);
 			}

@@ -13,6 +13,8 @@ import { FakeReaderPublication } from "../../../support/FakeReaderPublication.ts
 export interface BlockParts {
 	attributes?: Record<string, string>;
 	children?: readonly (string | BlockParts)[];
+	/** Whether its text is a piece of the one before it. */
+	isFragment?: boolean;
 	/** A picture without text. */
 	isImage?: boolean;
 	language?: string;
@@ -73,6 +75,7 @@ export function createTree(
 				createLocation(readerDocument, blocks, id, start, start + length),
 			getId: () => id,
 			getLanguage: () => language ?? null,
+			isFragment: typeof given !== "string" && given.isFragment,
 			getTextContent: () => text,
 		} as unknown as IContentBlock;
 		blocks.push(block);
@@ -101,7 +104,8 @@ const textLayout: ITextLayout = {
 					start,
 					end: start + length,
 				}));
-		return { asides, isContinuation: false };
+		const { isFragment = false } = block as { isFragment?: boolean };
+		return { asides, isContinuation: isFragment, isFragment };
 	},
 };
 

@@ -70,6 +70,22 @@ describe("the order of rendering", () => {
 		]);
 	});
 
+	it("is awaited again when the reader turns to a page that isn't ready", async () => {
+		const { host, model } = createHost([{ pages: 4, renderingTimeMs: 100 }]);
+		const page = await host.loadFirstPage(true);
+		const next = await host.loadNextPage(page, false);
+		show(page);
+		host.notifyVisiblePagesUpdated();
+		await vi.advanceTimersByTimeAsync(110);
+		expect(model.isVisibleContentRendering()).toBe(false);
+		page.setVisible(false);
+		show(next);
+		host.notifyVisiblePagesUpdated();
+		expect(model.isVisibleContentRendering()).toBe(true);
+		await vi.advanceTimersByTimeAsync(110);
+		expect(model.isVisibleContentRendering()).toBe(false);
+	});
+
 	it("follows a load whose page the reader now waits for", async () => {
 		const { host } = createHost([{ pages: 4, renderingTimeMs: 100 }]);
 		const load = host.loadFirstPage(false);

@@ -153,6 +153,17 @@ describe("the size of a page", () => {
 		}
 	});
 
+	it("holds all of a fixed page that doesn't tell its size", async () => {
+		for (const style of ["width: 1200px; height: 1600px", "width: 100px; height: 3000px", "height: 100vh"]) {
+			shown = createShownDocument({ body: `<p style="${style}"/>`, isSizeMissing: true });
+			const { documentElement: root } = await shown.show();
+			expect(sizeOf(shown.page.getIframeElement() as Element)).toEqual([0, 0, 400, 600]);
+			expect(root.scrollWidth).toBeLessThanOrEqual(root.clientWidth);
+			expect(root.scrollHeight).toBeLessThanOrEqual(root.clientHeight);
+			shown.close();
+		}
+	});
+
 	it("lets facing pages meet in the middle of the spread", async () => {
 		const lefts: unknown[] = [];
 		for (const slot of [PageSpreadSlot.LEFT, PageSpreadSlot.RIGHT, PageSpreadSlot.CENTER]) {

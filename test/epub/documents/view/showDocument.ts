@@ -29,6 +29,8 @@ export interface ShownDocumentParts {
 	body: string;
 	/** Of a fixed page; else the document flows. */
 	viewport?: Dimensions;
+	/** Whether it is a fixed page without a size. */
+	isSizeMissing?: boolean;
 	/** False for a page cut from a document. */
 	isWhole?: boolean;
 	/** By a renderer that scrolls. */
@@ -61,6 +63,7 @@ function createLocation(start: DomPosition, end: DomPosition | null): IEpubConte
 
 /** A document of one chapter, ready to be rendered in pages of 400 by 600 px. `events` holds what it told. */
 export function createShownDocument(parts: ShownDocumentParts) {
+	const isFixed = parts.isSizeMissing || parts.viewport !== undefined;
 	const mediaType = parts.mediaType ?? "application/xhtml+xml";
 	const style =
 		"html, body, p { margin: 0; padding: 0 } body { font: 16px/20px monospace } a, p { display: block }";
@@ -137,7 +140,7 @@ export function createShownDocument(parts: ShownDocumentParts) {
 		getIndexInSpine: () => 0,
 		getReaderPublication: () => publication,
 		getSourceContentDocument: () => ({ getContentUrl: () => new URL(chapterUrl) }),
-		isReflowable: () => !parts.viewport,
+		isReflowable: () => !isFixed,
 	};
 	const cacheHost = new ResourceCacheHost({ getBaseUrl: () => null } as unknown as IResourceProvider);
 	const processedDocument = {
@@ -168,7 +171,7 @@ export function createShownDocument(parts: ShownDocumentParts) {
 	} as Partial<IEpubLocatorContext> as IEpubLocatorContext;
 
 	const options = { ...publicationOptions, ...parts.options } as IEpubReaderPublicationOptions;
-	const isWhole = !parts.viewport && (parts.isWhole ?? true);
+	const isWhole = !isFixed && (parts.isWhole ?? true);
 	const view = new SameOriginDocumentView(processedDocument, locatorContext, options, [], isWhole);
 	const page = new EpubRenderableDocument(view, locatorContext);
 	const target = document.createElement("div");

@@ -1,6 +1,5 @@
 import { expect, it } from "vitest";
-import { PdfReadingOrder } from "../../src/pdf/blocks/PdfReadingOrder.ts";
-import type { PdfTextContentBlock } from "../../src/pdf/blocks/PdfTextContentBlock.ts";
+import { sortLines } from "../../src/pdf/library/sortLines.ts";
 
 /** Each text is 10 points further along its line than the one before it in the file, or as far back. */
 it.each([
@@ -21,7 +20,8 @@ it.each([
 			width: 10,
 		})),
 	);
-	const blocks = items.map(({ str }) => ({ getTextContent: () => str }) as PdfTextContentBlock);
-	const order = new PdfReadingOrder(items, blocks);
-	expect(order.blocks.map((block) => block.getTextContent()).join()).toBe(read);
+	const sorted = sortLines(items);
+	expect(sorted.map(({ str }) => str).join()).toBe(read);
+	const lineEnds = (texts: typeof sorted) => texts.map(({ hasEOL }) => hasEOL);
+	expect(lineEnds(sorted)).toEqual(lineEnds(items));
 });
