@@ -1,5 +1,6 @@
 import { findAll } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { forRootElement } from "../behaviours/behaviourFactories.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
@@ -10,6 +11,8 @@ import { lowerLastBox, measureOverhang, tolerance } from "./lowerLastBox.ts";
 /** A page is not scaled by less: nobody would see it, and text gets blurred. */
 const noticeableScale = 0.99;
 const maxMediaShrinkage = 0.75;
+/** In pixels. The boxes of lines are rounded, and letters reach a little lower. */
+const inkBelowLine = 1;
 
 /** For pages cut from a document. The amount in pixels is what their media still have to give up. */
 export function createFitToViewportFactory(
@@ -51,9 +54,13 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 			const margins = readPixels(marginBottom) + readPixels(marginTop);
 			setImportant(this.#root, { "box-sizing": "border-box", height: `calc(100% - ${margins}px)` });
 		}
-		if (overhang > 0) {
+		if (overhang > 0 || (overhang > -inkBelowLine && this.#hasText())) {
 			this.#fit(overhang, availableHeight / (availableHeight + overhang));
 		}
+	}
+
+	#hasText(): boolean {
+		return isNonBlankText(this.#root.lastElementChild?.textContent ?? "");
 	}
 
 	#shrinkMedia(): void {
@@ -76,7 +83,10 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 		if (factor >= noticeableScale) {
 			// The ends of the last letters reach into the margin below.
 			const frame = viewOf(this.#root).frameElement as HTMLElement | null;
-			frame?.style.setProperty("height", `${viewOf(this.#root).innerHeight + Math.ceil(overhang)}px`);
+			frame?.style.setProperty(
+				"height",
+				`${viewOf(this.#root).innerHeight + Math.ceil(overhang + inkBelowLine)}px`,
+			);
 			return;
 		}
 		setImportant(this.#root, { transform: `scale(${factor})`, "transform-origin": "50% 0" });

@@ -6,6 +6,7 @@ import {
 	findAll,
 	isElement,
 	isHtmlElement,
+	localNameOf,
 	offsetWidthOf,
 	parentOf,
 	rootOf,
@@ -23,6 +24,7 @@ import {
 } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 import { measureRoom } from "./scaledBlocks.ts";
+import { shrinkFormula } from "./shrinkFormula.ts";
 import { watchLabels } from "./watchLabels.ts";
 import { breakLongNames, releaseColumns } from "./wideTables.ts";
 
@@ -108,6 +110,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (tries >= mostTries) {
 			this.#vainTries.set(element, tries);
 			return;
+		}
+		if (localNameOf(element) === "math") {
+			const { left, right } = this.#bounds;
+			const isShrunk = yield* shrinkFormula(element, right - left);
+			this.#isMitigated ||= isShrunk;
 		}
 		if (!isHtmlElement(element)) {
 			return;

@@ -55,7 +55,9 @@ function findPadding(list: HTMLOListElement): number | null {
 function findIndent(element: HTMLElement): number | null {
 	const style = computedStyleOf(element);
 	const { textIndent } = style;
-	if (!textIndent.startsWith("-") || !textIndent.endsWith("px")) {
+	// What lies a page's width away is hidden behind a picture on purpose.
+	const isHidden = -readPixels(textIndent) >= viewOf(element).innerWidth;
+	if (!textIndent.startsWith("-") || !textIndent.endsWith("px") || isHidden) {
 		return null;
 	}
 	const { borderInlineStartWidth, paddingInlineStart } = style;

@@ -16,10 +16,13 @@ import { shrinkRoomAround } from "./scaledBlocks.ts";
 /** Holds by how many pixels an element must become lower for its page to fit. */
 export const shrinkAttribute = "data-lumestra-shrinking-element";
 
-const marginsByAlignment = new Map<string, StyleValues>([
-	["center", { "margin-left": "auto", "margin-right": "auto" }],
-	["right", { "margin-left": "auto" }],
-]);
+type Side = "left" | "center" | "right";
+
+const marginsBySide: Record<Side, StyleValues> = {
+	left: {},
+	center: { "margin-left": "auto", "margin-right": "auto" },
+	right: { "margin-left": "auto" },
+};
 
 /** For pages whose media were shrunk when they were cut. */
 export function createShrinkingElementFactory(): IElementBehaviourFactory {
@@ -75,11 +78,10 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 				}
 			}
 		}
-		const { textAlign } = computedStyleOf(this.#element);
 		setImportant(this.#element, {
 			height: `${height - Math.max(0, amount - slack)}px`,
 			width: "auto",
-			...(isBlockified(this.#element) ? marginsByAlignment.get(textAlign) : {}),
+			...(isBlockified(this.#element) ? marginsBySide[findSide(this.#element)] : {}),
 		});
 		return true;
 	}
@@ -90,18 +92,17 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 		const naturalHeight = heightOf(element) ?? wantedHeight;
 		const height = `${Math.min(naturalHeight, wantedHeight)}px`;
 		const isBlock = naturalHeight >= wantedHeight && isBlockified(element);
-		const { objectFit, textAlign } = computedStyleOf(element);
+		const { objectFit } = computedStyleOf(element);
 		if (!isBlock) {
 			const keepsWidth = objectFit && objectFit !== "fill";
 			setImportant(element, keepsWidth ? { height } : { height, width: "auto" });
 		} else if (objectFit) {
-			const position = textAlign === "center" || textAlign === "right" ? textAlign : "left";
 			setImportant(element, { height, width: "100%" });
 			if (objectFit === "fill") {
-				setImportant(element, { "object-fit": "contain", "object-position": position });
+				setImportant(element, { "object-fit": "contain", "object-position": findSide(element) });
 			}
 		} else {
-			alignByMargins(element, height, textAlign);
+			alignByMargins(element, height, findSide(element));
 		}
 	}
 }
@@ -110,9 +111,24 @@ function isBlockified(element: Element): boolean {
 	return getAttribute(element, "data-lumestra-blockified") !== null;
 }
 
+/** Where the picture stood in its line. */
+function findSide(element: Element): Side {
+	const { direction, textAlign } = computedStyleOf(element);
+	// That is how browsers name what a `center` element and the attribute `align` ask for.
+	const alignment = textAlign.replace("-webkit-", "");
+	switch (alignment) {
+		case "left":
+		case "center":
+		case "right":
+			return alignment;
+		default:
+			return (alignment === "end") === (direction === "ltr") ? "right" : "left";
+	}
+}
+
 /** Where pictures can't be aligned inside their boxes. */
-function alignByMargins(element: HTMLElement, height: string, textAlign: string): void {
-	if (textAlign !== "center" && textAlign !== "right") {
+function alignByMargins(element: HTMLElement, height: string, side: Side): void {
+	if (side === "left") {
 		setImportant(element, { height, width: "auto" });
 		return;
 	}
@@ -121,7 +137,7 @@ function alignByMargins(element: HTMLElement, height: string, textAlign: string)
 	const lostWidth = formerWidth - element.offsetWidth;
 	setImportant(
 		element,
-		textAlign === "right"
+		side === "right"
 			? { display: "block", "margin-left": `${lostWidth}px` }
 			: { display: "block", "margin-left": `${lostWidth / 2}px`, "margin-right": `${lostWidth / 2}px` },
 	);

@@ -29,6 +29,11 @@ export function placesItems(display: string): boolean {
 	return /flex|grid/.test(display);
 }
 
+/** Whether a box is a cell straight in a table: no element stands for its row. */
+export function isBareCell(display: string, outerDisplay: string): boolean {
+	return display === "table-cell" && outerDisplay === "table";
+}
+
 /** Whether a sibling stands beside the element. */
 export function isInRow(element: Element): boolean {
 	const { top, bottom } = boxOf(element);
@@ -84,7 +89,8 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 	if (!isHtmlElement(parent)) {
 		return [];
 	}
-	if (placesItems(computedStyleOf(parent).display) && isInRow(element)) {
+	const { display: outerDisplay } = computedStyleOf(parent);
+	if (placesItems(outerDisplay) && isInRow(element)) {
 		return findStackedStyles(parent);
 	}
 	const { innerHeight, innerWidth } = viewOf(element);
@@ -97,6 +103,10 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 			: [];
 	}
 	const { cssFloat, display } = computedStyleOf(element);
+	if (isBareCell(display, outerDisplay) && isInRow(element) && offsetHeightOf(element) > innerHeight) {
+		const parts = [parent, ...Array.from(childElementsOf(parent)).filter(isHtmlElement)];
+		return parts.map((part) => [part, wholeColumn]);
+	}
 	const isColumn =
 		(display === "inline-block" || cssFloat !== "none") &&
 		offsetWidthOf(element) < innerWidth * maxColumnWidth;

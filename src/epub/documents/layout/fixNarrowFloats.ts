@@ -50,7 +50,7 @@ function isBesideText(element: Element): element is HTMLElement {
 }
 
 /** What floats of a picture and the elements that it stands in. */
-function findFloat(picture: Element): HTMLElement | null {
+export function findFloat(picture: Element): HTMLElement | null {
 	for (let node: Node | null = picture; isHtmlElement(node); node = parentOf(node)) {
 		const { cssFloat, display } = computedStyleOf(node);
 		if (cssFloat !== "none") {

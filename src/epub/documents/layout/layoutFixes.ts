@@ -2,6 +2,7 @@ import { rootOf } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { alignListings } from "./alignListings.ts";
 import { capSideSpace } from "./capSideSpace.ts";
+import { fixIndentedPictures } from "./fixIndentedPictures.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
 import { fixNegativeMargins } from "./fixNegativeMargins.ts";
@@ -61,6 +62,7 @@ export function* fitIntoWidth(
 	elements.forEach(alignListings);
 	elements.forEach(fixMediaSizes);
 	yield;
+	elements.forEach(fixIndentedPictures);
 	elements.forEach(fixNarrowFloats);
 	const marginFixers = [rare?.beforeMargins(), new MarginOverflowFixer()];
 	const lastFixers = [...(rare?.behindMargins() ?? []), overflowFixer, cut?.lastFixer];

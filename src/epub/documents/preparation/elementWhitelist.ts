@@ -4,12 +4,12 @@
  */
 
 export const htmlAttributes = names(`
-	align alt autoplay border cellpadding cellspacing cite class colspan content controls controlslist
+	align alt autoplay border cellpadding cellspacing cite class clear colspan content controls controlslist
 	coords datetime default dir draggable frame frameborder headers height hidden high href hreflang
-	http-equiv ibooks:readaloud ibooks:readaloud-turn-style ibooks:pause-readaloud id kind label lang loop
+	hspace http-equiv ibooks:readaloud ibooks:readaloud-turn-style ibooks:pause-readaloud id kind label lang loop
 	low marginheight marginwidth max media min muted name open optimum playsinline poster rel reversed
 	role rowspan rules scope scrolling shape sizes span src srclang start style summary title translate
-	usemap valign value width xml:id xml:lang
+	usemap valign value vspace width xml:id xml:lang
 `);
 
 /** Browsers hide `noscript` wherever scripts of the reader's own run. As an unknown element it shows its text. */

@@ -4,6 +4,7 @@ import { stackTallColumns } from "../../documents/layout/columnsInRow.ts";
 import { fitTitlePage } from "../../documents/layout/fitTitlePage.ts";
 import { keepCaptions } from "../../documents/layout/keepCaptions.ts";
 import type { CutPreparation } from "../../documents/layout/layoutFixes.ts";
+import { lowerFloatingPictures } from "../../documents/layout/lowerFloatingPictures.ts";
 import { openBox } from "../../documents/layout/openBox.ts";
 import { partPagePictures } from "../../documents/layout/partPagePictures.ts";
 import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";
@@ -16,6 +17,7 @@ export const cutPreparation: CutPreparation = {
 	openBox,
 	lastFixer: new TableLayoutFixer(),
 	finishElement: (root) => {
+		lowerFloatingPictures(root);
 		keepCaptions(root);
 		partPagePictures(root);
 		if (localNameOf(root) === "html" && !hasDeferredContent(root)) {

@@ -1,5 +1,5 @@
 import { boxOf, isElement, localNameOf, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
-import { isInRow, placesItems } from "../../documents/layout/columnsInRow.ts";
+import { isBareCell, isInRow, placesItems } from "../../documents/layout/columnsInRow.ts";
 import { isMedia, measuringRange } from "./dom/measuringRange.ts";
 import type { NodeVisitor } from "./dom/nodeWalk.ts";
 import type { RfElement } from "./dom/RfElement.ts";
@@ -258,7 +258,9 @@ function isObjectInLine(rfElement: RfElement, parent: ParentScope): boolean {
 	const { element } = rfElement;
 	const display = rfElement.getStyle("display");
 	const isInline = display.startsWith("inline") || display === "math";
-	if (rfElement.isBlockified() || !(isInline || placesItems(parent.rfElement.getStyle("display")))) {
+	const outerDisplay = parent.rfElement.getStyle("display");
+	const isItem = placesItems(outerDisplay) || isBareCell(display, outerDisplay);
+	if (rfElement.isBlockified() || !(isInline || isItem)) {
 		return false;
 	}
 	const share = boxOf(element).height / parent.root.getPageContentHeight(true);

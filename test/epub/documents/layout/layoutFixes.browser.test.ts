@@ -4,6 +4,7 @@ import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { alignListings } from "../../../../src/epub/documents/layout/alignListings.ts";
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
 import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsInRow.ts";
+import { fixIndentedPictures } from "../../../../src/epub/documents/layout/fixIndentedPictures.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
 import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
@@ -12,6 +13,7 @@ import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/H
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
 import { LineStartFixer } from "../../../../src/epub/documents/layout/LineStartFixer.ts";
 import { ListIndentFixer } from "../../../../src/epub/documents/layout/ListIndentFixer.ts";
+import { lowerFloatingPictures } from "../../../../src/epub/documents/layout/lowerFloatingPictures.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
 import { openBox } from "../../../../src/epub/documents/layout/openBox.ts";
@@ -88,6 +90,12 @@ describe("what sticks out of a page", () => {
 			"",
 			false,
 		],
+		[
+			"a formula between paragraphs",
+			`<p>a</p><math id="x" display="block"><mrow>${"<mi>a</mi><mo>+</mo>".repeat(20)}</mrow></math>`,
+			"",
+			true,
+		],
 		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(10)}</pre>`, "", true],
 		[
 			"a box that is placed",
@@ -142,6 +150,14 @@ describe("what sticks out of a page", () => {
 		expect(page.body.style.fontSize).toBe("");
 		expect((page.querySelector("#x") as HTMLElement).style.transform).toBe(transform);
 		expect(fixer.isMitigated()).toBe(isMitigated);
+	});
+
+	it("leaves the text around a wide formula its size", async () => {
+		const formula = `<math><mrow>${"<mi>a</mi><mo>+</mo>".repeat(20)}</mrow></math>`;
+		const page = await showPage(`<p id="x">${"text ".repeat(9)}${formula}</p>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
+		expect(getComputedStyle(page.querySelector("p") as Element).fontSize).toBe("16px");
 	});
 
 	it("makes no text smaller that has only been moved within the page", async () => {
@@ -293,7 +309,8 @@ describe("what sticks out of a page", () => {
 
 	it.each(["ltr", "rtl"])("gets room in large letters: numbers and first lines, %s", async (direction) => {
 		const body = `<ol start="90">${"<li>a</li>".repeat(12)}</ol><span id="number">101. </span>
-			<div style="text-indent: -2em"><p id="x">a</p><p id="y"><span>a</span></p></div>`;
+			<div style="text-indent: -2em"><p id="x">a</p><p id="y"><span>a</span></p></div>
+			<h1 style="text-indent: -999px">Hidden</h1>`;
 		const css = `html { direction: ${direction} } span { white-space: pre }
 			ol { padding-inline-start: 40px } #x { margin: 0 90px } #y { margin: 0 24px }`;
 		const small = await showPage(body, `${css} body { font: 12px sans-serif }`);
@@ -424,6 +441,28 @@ describe("media", () => {
 		fixMediaSizes(page.body);
 		expect(rectOf(page, "img").width).toBe(350);
 	});
+
+	it.each([
+		["as wide as its column begins with it", 300, "", 0],
+		["as wide as its column ends with it from right to left", 300, "rtl", 0],
+		["that is smaller is indented", 200, "", 20],
+	])("a picture %s", async (_, width, dir, left) => {
+		const img = `<p dir="${dir}"><i><img src="${picture(width, 90)}"></i><br>A caption</p>`;
+		const page = await showPage(img, "p { text-indent: 20px }");
+		fixIndentedPictures(page.body);
+		expect(rectOf(page, "img").left).toBe(left);
+	});
+});
+
+it.each([
+	["has text beside it on one page", "<p>text</p>", 200],
+	["is a page of its own without a text", "<img>", 500],
+])("a floating picture higher than the page %s", async (_, next, height) => {
+	const img = `<img id="x" src="${picture(100, 500)}">`;
+	const page = await showPage(`<div style="float: left; width: 100px">${img}</div> ${next}`);
+	lowerFloatingPictures(page.body);
+	expect(rectOf(page, "#x").height).toBe(height);
+	expect(rectOf(page, "div").width).toBe(height / 5);
 });
 
 it.each([
@@ -554,7 +593,8 @@ it("captions stay with their pictures, and heads of tables with their rows", asy
 describe("columns beside each other", () => {
 	const columns = (words: number) => `<p>${"word ".repeat(words)}</p>`.repeat(2);
 	const css = `p { width: 50%; margin: 0; float: left } #flex { display: flex } #lines { font-size: 0; clear: both }
-		#lines p { display: inline-block; float: none; font-size: 16px } td { padding: 0; width: 150px }`;
+		#lines p { display: inline-block; float: none; font-size: 16px } td { padding: 0; width: 150px }
+		#table { display: table; width: 100% } #table p { display: table-cell; float: none }`;
 
 	it.each([
 		["come one below the other when they are too high for a page", 170, 300],
@@ -563,12 +603,12 @@ describe("columns beside each other", () => {
 		const cells = columns(words).replace(/p>/g, "td>");
 		const page = await showPage(
 			`<div id="flex">${columns(words)}</div><div>${columns(words)}</div><div id="lines">${columns(words)}</div>
-			<table cellspacing="0"><tr>${cells}</tr></table>`,
+			<table cellspacing="0"><tr>${cells}</tr></table><div id="table">${columns(words)}</div>`,
 			css,
 		);
 		stackTallColumns(page.documentElement);
 		const widths = Array.from(page.querySelectorAll<HTMLElement>("p, td"), ({ offsetWidth }) => offsetWidth);
-		expect(widths).toEqual(Array(8).fill(width));
+		expect(widths).toEqual(Array(10).fill(width));
 	});
 
 	it("leave out the line numbers of a listing that is too high", async () => {

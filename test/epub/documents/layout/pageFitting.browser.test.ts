@@ -49,13 +49,18 @@ describe("a page that was cut", () => {
 		info.mockRestore();
 	});
 
-	it("shows its last letters whole, which reach a little into the margin below", async () => {
-		const page = await showPage(`<p style="margin: 0; padding-top: 3px">${"g<br>".repeat(20)}</p>`);
+	it.each([
+		["reach a little into the margin below", 3, 20],
+		["just fill the page", 4, 18],
+	])("shows its last letters whole where they %s", async (_, padding, lineHeight) => {
+		const lines = "g<br>".repeat(Math.floor(400 / lineHeight) - 1);
+		const page = await showPage(
+			`<p style="margin: 0; padding-top: ${padding}px; line-height: ${lineHeight}px">${lines}<b>g</b></p>`,
+		);
 		fitPage(page);
-		const range = new Range();
-		range.selectNodeContents(page.body);
-		expect(range.getBoundingClientRect().bottom).toBeGreaterThan(401);
-		expect(page.defaultView?.innerHeight).toBeGreaterThanOrEqual(402);
+		const { bottom } = rectOf(page, "b");
+		expect(bottom).toBeGreaterThanOrEqual(400);
+		expect(page.defaultView?.innerHeight).toBeGreaterThan(bottom);
 	});
 
 	it("shrinks its pictures first", async () => {
@@ -102,6 +107,19 @@ describe("a medium that must become lower", () => {
 
 	it("fills its line when it was made a block", async () => {
 		expect(await shrink("", "display: block", "data-lumestra-blockified=''")).toEqual([300, 60, 60]);
+	});
+
+	it.each([
+		['<div align="center">', "center"],
+		['<div dir="rtl">', "right"],
+		['<div dir="rtl" style="text-align: end">', "left"],
+		['<div style="text-align: right">', "right"],
+	])("stays in its place in the line of %s", async (wrapper, position) => {
+		const attributes = 'data-lumestra-shrinking-element="40" data-lumestra-blockified=""';
+		const page = await showPage(`${wrapper}<img src="${square}" ${attributes} style="display: block"></div>`);
+		const image = page.querySelector("img") as HTMLElement;
+		new ShrinkingElementBehaviour(image).attach();
+		expect(image.style.objectPosition.split(" ")[0]).toBe(position);
 	});
 
 	it("gives back the room that a scaled block took for it", async () => {

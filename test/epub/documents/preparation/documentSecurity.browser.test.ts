@@ -56,8 +56,8 @@ describe("the whitelist", () => {
 		["<p>a<noscript><b>c</b></noscript></p>", "<p>a<span><b>c</b></span></p>"],
 		['<ol type="a"><li type="i"/></ol><p type="a"/>', '<ol type="a"><li type="i"></li></ol><p></p>'],
 		[
-			'<table cellpadding="4" onclick="a"><tr><td valign="top">a</td></tr></table>',
-			'<table cellpadding="4"><tr><td valign="top">a</td></tr></table>',
+			'<table cellpadding="4" onclick="a"><tr><td valign="top">a<br clear="all"/></td></tr></table>',
+			'<table cellpadding="4"><tr><td valign="top">a<br clear="all" /></td></tr></table>',
 		],
 		[`<img src="${png}"/><img src="data:text/html,x" srcset="a"/>`, `<img src="${png}" /><img />`],
 		[

@@ -237,6 +237,18 @@ describe("a page end", () => {
 		expect(texts.filter((text) => text.endsWith("label"))).toEqual([]);
 	});
 
+	it("never parts a number from the line before it that it stands beside", async () => {
+		const entries = repeat(50, () => `<div>Entry <b style="float: right">12</b></div>`);
+		const number = '<b style="position: absolute; top: 0; right: 0">12</b>';
+		const formulas = repeat(
+			20,
+			() => `<div style="position: relative; margin: 50px 0">Formula ${number}</div>`,
+		);
+		const texts = textsOf(cutPages(await openPageFrame(entries + formulas, ownStyles)));
+		expect(texts.length).toBeGreaterThan(3);
+		expect(texts.filter((text) => !text.endsWith("12"))).toEqual([]);
+	});
+
 	it("needs room for collapsed margins only once", async () => {
 		const html = (border: string) =>
 			`<div style="margin-bottom: 20px; ${border}"><p style="margin-bottom: 30px">text</p></div>`;
@@ -308,6 +320,13 @@ describe("what a page end splits", () => {
 		expect(texts.length).toBe(4);
 		expect(texts[0]).toMatch(/109side$/);
 		expect(texts.at(-1)).toMatch(/169last$/);
+	});
+
+	it("is no row of cells that stand straight in a table", async () => {
+		const cell = (html: string) => `<div style="display: table-cell">${html}</div>`;
+		const row = `<div style="display: table">${cell(lines(10))}${cell("side")}</div>`;
+		const texts = textsOf(cutPages(await openPageFrame(lines(9) + row.repeat(4), ownStyles)));
+		expect(texts[0]).toMatch(/109side$/);
 	});
 
 	it.each([

@@ -4,10 +4,12 @@ import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { firstVisibleChild } from "../dom/domSteps.ts";
 import { isVisible } from "../dom/visibility.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
-import type { IOrphanElementPenalizer, IReflowPlugin } from "../reflowPluginTypes.ts";
+import type { IOrphanElementPenalizer, IReflowPlugin, IWidowElementPenalizer } from "../reflowPluginTypes.ts";
 
 /** Prices page ends that part a float from the text that flows around it, or a label from the line beside it. */
-export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElementPenalizer {
+export class FloatingOrphanPenalizerPlugin
+	implements IReflowPlugin, IOrphanElementPenalizer, IWidowElementPenalizer
+{
 	readonly name = "FloatingOrphanPenalizerPlugin";
 	#config: ReflowEngineConfig | undefined;
 	readonly #options: { penalty: number };
@@ -20,6 +22,7 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 		this.#config = config;
 		if (this.#options.penalty > 0) {
 			config.orphanElementPenalizers.push(this);
+			config.widowElementPenalizers.push(this);
 		}
 	}
 
@@ -50,6 +53,21 @@ export class FloatingOrphanPenalizerPlugin implements IReflowPlugin, IOrphanElem
 			}
 		}
 		return this.#options.penalty;
+	}
+
+	/** Numbers of formulas and of pages in a table of contents come after their line, and stand beside it. */
+	getWidowElementPenalty(
+		element: Element,
+		isFragmented: boolean,
+		_nodesBelow: readonly Node[],
+		breakPoint: BreakPoint,
+	): number {
+		if (isFragmented || !this.#config?.getRfElement(element).isBlockified()) {
+			return 0;
+		}
+		const { top, height } = boxOf(element);
+		const lastLine = breakPoint.getDeepestOrphan()?.scope.getBoundingClientRect();
+		return lastLine && top + height / 2 < lastLine.bottom ? this.#options.penalty : 0;
 	}
 
 	/** Floats do not reach out of an element that clips its overflow. */
