@@ -3,21 +3,34 @@ import type { INativeBridgeEnvelope } from "./envelopes.ts";
 
 const longList = 10_000;
 const itemsAtOnce = 500;
+/** The sentences of a book that is read aloud stand in a record of the data. */
+const deepestList = 2;
 
 /**
  * For envelopes with a long list, such as all places of a letter in a book: to write them down takes seconds, so the
  * page does it bit by bit. Null for all others.
  */
 export function writeLongList(envelope: INativeBridgeEnvelope): Promise<string> | null {
-	for (const [name, value] of Object.entries(envelope.data ?? {})) {
-		if (Array.isArray(value) && value.length > longList) {
-			const rest = JSON.stringify({ ...envelope, data: { ...(envelope.data as object), [name]: undefined } });
-			return new BackgroundWork()
-				.run(writeItems(value))
-				.then((items) => rest.replace('"data":{', () => `"data":{${JSON.stringify(name)}:[${items}],`));
+	return writeRecord(envelope, deepestList);
+}
+
+function writeRecord(record: object, depth: number): Promise<string> | null {
+	for (const [name, value] of Object.entries(record)) {
+		const longText = writeValue(value, depth);
+		if (longText) {
+			const rest = JSON.stringify({ ...record, [name]: undefined }).slice(1);
+			return longText.then((text) => `{${JSON.stringify(name)}:${text}${rest === "}" ? "" : ","}${rest}`);
 		}
 	}
 	return null;
+}
+
+function writeValue(value: unknown, depth: number): Promise<string> | null {
+	if (Array.isArray(value)) {
+		return value.length > longList ? new BackgroundWork().run(writeItems(value)) : null;
+	}
+	const isPlain = typeof value === "object" && value !== null && !("toJSON" in value);
+	return isPlain && depth > 0 ? writeRecord(value, depth - 1) : null;
 }
 
 function* writeItems(items: readonly unknown[]): StepwiseWork<string> {
@@ -26,5 +39,5 @@ function* writeItems(items: readonly unknown[]): StepwiseWork<string> {
 		pieces.push(JSON.stringify(items.slice(start, start + itemsAtOnce)).slice(1, -1));
 		yield;
 	}
-	return pieces.join(",");
+	return `[${pieces.join(",")}]`;
 }

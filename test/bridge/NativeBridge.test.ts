@@ -30,6 +30,8 @@ class TestChannel extends BridgeChannel {
 				return Promise.resolve({ type: "answer", size: 1n });
 			case "is long":
 				return Promise.resolve({ type: "answer", "a list": longList, end: 0 });
+			case "is long inside":
+				return Promise.resolve({ type: "answer", timeline: { segments: longList }, end: 0 });
 			default:
 				return Promise.resolve({ type: "answer", end: 0, locator: null, size: undefined });
 		}
@@ -84,7 +86,14 @@ describe("a request to the host", () => {
 
 it("answers each request of the host once, whichever way its handler fails", async () => {
 	new TestChannel();
-	for (const [id, type] of ["throws", "rejects", "works", "has no text", "is long"].entries()) {
+	for (const [id, type] of [
+		"throws",
+		"rejects",
+		"works",
+		"has no text",
+		"is long",
+		"is long inside",
+	].entries()) {
 		bridge.handleIncomingEnvelope({ channel: "VIEW", data: { type }, id, type: "REQUEST" });
 	}
 	await flush();
@@ -112,6 +121,11 @@ it("answers each request of the host once, whichever way its handler fails", asy
 			type: "RESPONSE_ERROR",
 		},
 		{ data: { type: "answer", "a list": longList, end: 0 }, id: 4, type: "RESPONSE_SUCCESS" },
+		{
+			data: { type: "answer", timeline: { segments: longList }, end: 0 },
+			id: 5,
+			type: "RESPONSE_SUCCESS",
+		},
 	]);
 });
 

@@ -78,13 +78,16 @@ export class BackgroundWork {
 		this.#conditions = conditions;
 	}
 
-	/** Awaited between the steps of work that can't be a generator. There is nothing to await while the slice lasts. */
-	rest(): Promise<void> | undefined {
+	/**
+	 * Awaited between the steps of work that can't be a generator. There is nothing to await while the slice lasts. Of urgent work
+	 * the reader sees nothing until it is done, so that no time may be lost.
+	 */
+	rest(isUrgent = false): Promise<void> | undefined {
 		if (performance.now() < sliceEnd && !this.#isReaderBusy()) {
 			return undefined;
 		}
 		if (this.#engine || !hasRested) {
-			return this.#waitForSlice();
+			return this.#waitForSlice(isUrgent);
 		}
 		beginSlice();
 		return undefined;
@@ -103,10 +106,10 @@ export class BackgroundWork {
 		}
 	}
 
-	async #waitForSlice(): Promise<void> {
+	async #waitForSlice(isUrgent: boolean): Promise<void> {
 		let waitMs = 0;
 		do {
-			await waitForTask(waitMs);
+			await (isUrgent && waitMs === 0 ? waitForMessage() : waitForTask(waitMs));
 			waitMs = lookAgainMs;
 		} while (this.#isReaderBusy());
 		beginSlice();
@@ -124,13 +127,16 @@ function isPageHidden(): boolean {
 	return typeof document !== "undefined" && document.hidden;
 }
 
-/** The timers of a hidden page run once a second or less, but its messages come at once. */
+/** The timers of a hidden page run once a second or less. */
 function waitForTask(delayMs: number): Promise<void> {
+	return delayMs === 0 && isPageHidden()
+		? waitForMessage()
+		: new Promise((resolve) => setTimeout(resolve, delayMs));
+}
+
+/** Comes at once, while timers that follow each other wait 4 ms each. */
+function waitForMessage(): Promise<void> {
 	return new Promise((resolve) => {
-		if (delayMs > 0 || !isPageHidden()) {
-			setTimeout(resolve, delayMs);
-			return;
-		}
 		const { port1, port2 } = new MessageChannel();
 		port1.onmessage = () => {
 			port1.close();

@@ -204,8 +204,9 @@ export class PageStreamDocumentEntry {
 	}
 
 	async #pullPages(): Promise<void> {
+		const view = this.#parts.context.getReaderView();
 		while (this.#isPageWanted()) {
-			const rest = this.#work.rest();
+			const rest = this.#work.rest(view.isVisibleContentRendering());
 			if (rest) {
 				await rest;
 				continue;

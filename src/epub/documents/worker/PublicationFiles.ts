@@ -27,7 +27,7 @@ export interface LoadedUrl {
 
 /**
  * The resources of one publication. Its chapters link the same stylesheets and fonts, so these are fetched once
- * and kept until the last open document closes. Null stands for what could not be had.
+ * and kept until a while after the last open document closed. Null stands for what could not be had.
  */
 export class PublicationFiles {
 	readonly #channel: PostMessageChannel;

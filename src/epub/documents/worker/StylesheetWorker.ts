@@ -14,9 +14,13 @@ import { DocumentJob } from "./DocumentJob.ts";
 import { DocumentResources } from "./DocumentResources.ts";
 import { PublicationFiles } from "./PublicationFiles.ts";
 
+/** When a view changes its size, all of its documents close before the first one is opened anew. */
+const keepFilesMs = 2000;
+
 interface OpenPublication {
 	loader: PublicationFiles;
 	numberOfDocuments: number;
+	releaseTimer?: ReturnType<typeof setTimeout>;
 }
 
 interface OpenDocument {
@@ -66,10 +70,11 @@ export class StylesheetWorker implements IPostMessageHandler {
 
 	#open(message: OpenChannelMessage, channel: PostMessageChannel): void {
 		const { blobUrlSupported, channelId, resourceProviderChannelId: resourceChannelId } = message;
-		const publication = getOrCreate(this.#publications, resourceChannelId, () => ({
+		const publication = getOrCreate<number, OpenPublication>(this.#publications, resourceChannelId, () => ({
 			loader: new PublicationFiles(channel, resourceChannelId),
 			numberOfDocuments: 0,
 		}));
+		clearTimeout(publication.releaseTimer);
 		publication.numberOfDocuments++;
 		const resources = new DocumentResources(publication.loader, channel, channelId);
 		this.#documents.set(channelId, { job: new DocumentJob(resources, blobUrlSupported), resourceChannelId });
@@ -82,8 +87,10 @@ export class StylesheetWorker implements IPostMessageHandler {
 		if (document && publication) {
 			publication.numberOfDocuments--;
 			if (publication.numberOfDocuments === 0) {
-				this.#publications.delete(document.resourceChannelId);
-				publication.loader.release();
+				publication.releaseTimer = setTimeout(() => {
+					this.#publications.delete(document.resourceChannelId);
+					publication.loader.release();
+				}, keepFilesMs);
 			}
 		}
 	}

@@ -136,12 +136,12 @@ describe("CssWorkerJob", () => {
 		job.destroy();
 	});
 
-	it("loads a font once, and keeps it until the last document closes", async () => {
+	it("loads a font once, and keeps it while documents are open or open anew", async () => {
 		const publication = await openPublication();
 		const load = vi.spyOn(provider, "fetch");
 		const jobs = [await createJob(publication), await createJob(publication)];
 		const urls: string[] = [];
-		for (const job of jobs) {
+		const loadFont = async (job: CssWorkerJob) => {
 			job.addStylesheet(0, "@font-face {font-family: f; src: url(/f.otf)}", "https://book/x", (url) => {
 				urls.push(url);
 			});
@@ -149,15 +149,21 @@ describe("CssWorkerJob", () => {
 			job.addPass([fonts]);
 			await job.run(true);
 			expect(fonts.getFontFamilyNames()).toEqual(["f"]);
+		};
+		for (const job of jobs) {
+			await loadFont(job);
 		}
-		expect(load).toHaveBeenCalledTimes(1);
 		const [first, second] = await Promise.all(urls.map(async (url) => (await fetch(url)).text()));
 		expect(first).toBe(second);
 		const fontUrl = /blob:[^"]*/.exec(first ?? "")?.[0] ?? "";
 		jobs[0]?.destroy();
 		expect(await (await fetch(fontUrl)).text()).toBe("font");
 		jobs[1]?.destroy();
-		await vi.waitFor(() => expect(fetch(fontUrl)).rejects.toThrow());
+		const next = await createJob(publication);
+		await loadFont(next);
+		expect(load).toHaveBeenCalledTimes(1);
+		next.destroy();
+		await vi.waitFor(() => expect(fetch(fontUrl)).rejects.toThrow(), 10_000);
 	});
 
 	it("pauses animated style attributes and keeps what brings them back", async () => {
