@@ -24,7 +24,6 @@ import {
 } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 import { measureRoom } from "./scaledBlocks.ts";
-import { shrinkFormula } from "./shrinkFormula.ts";
 import { watchLabels } from "./watchLabels.ts";
 import { breakLongNames, releaseColumns } from "./wideTables.ts";
 
@@ -57,6 +56,8 @@ const brokenLines: StyleValues = { pre: "pre-wrap", nowrap: "normal" };
 
 /** Makes a box show what it holds, as far as its reader can't. */
 export type OpenBox = (element: HTMLElement) => Rounds;
+/** Fits a formula into its column. Answers whether it was made smaller. */
+export type ShrinkFormula = (formula: Element, pageWidth: number) => Rounds<boolean>;
 
 interface Bounds {
 	left: number;
@@ -78,9 +79,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	readonly #fontSizes = new Map<Element, number>();
 	#isMitigated = false;
 	readonly #openBox: OpenBox | undefined;
+	readonly #shrinkFormula: ShrinkFormula | undefined;
 
-	constructor(openBox?: OpenBox) {
+	constructor(openBox?: OpenBox, shrinkFormula?: ShrinkFormula) {
 		this.#openBox = openBox;
+		this.#shrinkFormula = shrinkFormula;
 	}
 
 	/** Whether the reader can see that something was made smaller. */
@@ -111,9 +114,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			this.#vainTries.set(element, tries);
 			return;
 		}
-		if (localNameOf(element) === "math") {
+		if (this.#shrinkFormula && localNameOf(element) === "math") {
 			const { left, right } = this.#bounds;
-			const isShrunk = yield* shrinkFormula(element, right - left);
+			const isShrunk = yield* this.#shrinkFormula(element, right - left);
 			this.#isMitigated ||= isShrunk;
 		}
 		if (!isHtmlElement(element)) {

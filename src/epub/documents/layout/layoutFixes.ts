@@ -2,19 +2,20 @@ import { rootOf } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { alignListings } from "./alignListings.ts";
 import { capSideSpace } from "./capSideSpace.ts";
-import { fixIndentedPictures } from "./fixIndentedPictures.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
 import { fixNegativeMargins } from "./fixNegativeMargins.ts";
-import { HorizontalOverflowFixer, type OpenBox } from "./HorizontalOverflowFixer.ts";
+import { HorizontalOverflowFixer, type OpenBox, type ShrinkFormula } from "./HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
 
 /** Every document that runs scripts holds a copy of this file, and does without what few books need. */
 export interface RareFixers {
+	fixPictures(root: Element): void;
 	beforeMargins(): ILayoutFixer;
 	behindMargins(): ILayoutFixer[];
 	readonly openBox: OpenBox;
+	readonly shrinkFormula: ShrinkFormula;
 	finishElement(root: Element): void;
 }
 
@@ -53,7 +54,7 @@ export function* fitIntoWidth(
 	rare?: RareFixers,
 	cut?: CutPreparation,
 ): StepwiseWork<boolean> {
-	const overflowFixer = new HorizontalOverflowFixer(cut?.openBox ?? rare?.openBox);
+	const overflowFixer = new HorizontalOverflowFixer(cut?.openBox ?? rare?.openBox, rare?.shrinkFormula);
 	// Each step needs what the one before it mended.
 	if (cut) {
 		elements.forEach(cut.prepareElement);
@@ -62,7 +63,9 @@ export function* fitIntoWidth(
 	elements.forEach(alignListings);
 	elements.forEach(fixMediaSizes);
 	yield;
-	elements.forEach(fixIndentedPictures);
+	if (rare) {
+		elements.forEach(rare.fixPictures);
+	}
 	elements.forEach(fixNarrowFloats);
 	const marginFixers = [rare?.beforeMargins(), new MarginOverflowFixer()];
 	const lastFixers = [...(rare?.behindMargins() ?? []), overflowFixer, cut?.lastFixer];

@@ -1,14 +1,18 @@
+import { fixIndentedPictures } from "./fixIndentedPictures.ts";
 import { LineStartFixer } from "./LineStartFixer.ts";
 import { ListIndentFixer } from "./ListIndentFixer.ts";
 import type { RareFixers } from "./layoutFixes.ts";
 import { heightenBox } from "./openBox.ts";
+import { shrinkFormula } from "./shrinkFormula.ts";
 import { spreadHeadings } from "./spreadHeadings.ts";
 import { WholeLineFixer } from "./WholeLineFixer.ts";
 import { WideRowFixer } from "./WideRowFixer.ts";
 
 export const rareFixers: RareFixers = {
+	fixPictures: fixIndentedPictures,
 	beforeMargins: () => new WideRowFixer(),
 	behindMargins: () => [new ListIndentFixer(), new WholeLineFixer(), new LineStartFixer()],
 	openBox: heightenBox,
+	shrinkFormula,
 	finishElement: spreadHeadings,
 };

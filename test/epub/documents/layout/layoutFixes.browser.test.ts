@@ -19,6 +19,7 @@ import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoad
 import { openBox } from "../../../../src/epub/documents/layout/openBox.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
+import { shrinkFormula } from "../../../../src/epub/documents/layout/shrinkFormula.ts";
 import { spreadHeadings } from "../../../../src/epub/documents/layout/spreadHeadings.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { WholeLineFixer } from "../../../../src/epub/documents/layout/WholeLineFixer.ts";
@@ -141,7 +142,7 @@ describe("what sticks out of a page", () => {
 		],
 	])("is brought back: %s", async (_, body, transform, isMitigated) => {
 		const page = await showPage(body);
-		const fixer = new HorizontalOverflowFixer();
+		const fixer = new HorizontalOverflowFixer(undefined, shrinkFormula);
 		finishWork(runInRounds([page.documentElement], [fixer]));
 		const { left, right } = rectOf(page, "#x");
 		expect(left).toBeGreaterThanOrEqual(-1);
@@ -155,7 +156,7 @@ describe("what sticks out of a page", () => {
 	it("leaves the text around a wide formula its size", async () => {
 		const formula = `<math><mrow>${"<mi>a</mi><mo>+</mo>".repeat(20)}</mrow></math>`;
 		const page = await showPage(`<p id="x">${"text ".repeat(9)}${formula}</p>`);
-		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 		expect(getComputedStyle(page.querySelector("p") as Element).fontSize).toBe("16px");
 	});
