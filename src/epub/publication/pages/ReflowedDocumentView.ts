@@ -35,6 +35,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 
 	constructor(
 		processedDocument: IProcessedDocument,
+		lengths: ReadonlyMap<Node, number>,
 		locatorContext: IEpubLocatorContext,
 		fontFamilyNames: readonly string[],
 		countingSelectors: readonly string[],
@@ -44,6 +45,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#countingSelector = countingSelectors.filter(isSelector).join() || null;
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
+			lengths,
 			processedDocument.getNegativeMarginSelectors() ?? [],
 			(elements) => this.#fit(elements),
 		);

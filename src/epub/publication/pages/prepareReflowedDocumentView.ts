@@ -4,6 +4,7 @@ import {
 	type IEpubLocatorContext,
 	type IEpubReaderPublicationOptions,
 } from "../../contracts.ts";
+import { measureElements } from "../../documents/layout/measureElements.ts";
 import { DetailsOpener } from "../../documents/preparation/attributeProcessors.ts";
 import { ContentSecurityPolicyProcessor } from "../../documents/preparation/ContentSecurityPolicyProcessor.ts";
 import { ElementWhitelistProcessor } from "../../documents/preparation/ElementWhitelistProcessor.ts";
@@ -71,15 +72,19 @@ export async function prepareReflowedDocumentView(
 		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, allowRemote),
 	]);
+	const start = performance.now();
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();
-	const start = performance.now();
+	const lengths = measureElements(processedDocument.getRootElement());
+	await restAfterLongWork(start);
+	const startOfView = performance.now();
 	const view = new ReflowedDocumentView(
 		processedDocument,
+		lengths,
 		locatorContext,
 		fontLoader.getFontFamilyNames(),
 		counterDetector.getCountingSelectors(),
 	);
-	await restAfterLongWork(start);
+	await restAfterLongWork(startOfView);
 	return view;
 }

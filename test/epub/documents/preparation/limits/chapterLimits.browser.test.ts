@@ -417,6 +417,8 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`).length).toBeGreaterThan(1);
 	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toEqual([11_820, 2730, 0]);
 	expect(countHidden(`<p>${"a<br>".repeat(30_000)}</p>`)).toEqual([]);
+	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
+	expect(countHidden(`<table>${sizes.join("")}</table>`).length).toBeGreaterThan(5);
 });
 
 it("thousands of empty elements in a row are cut short", () => {
