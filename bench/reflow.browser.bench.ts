@@ -1,3 +1,4 @@
+import { measureElements } from "../src/epub/documents/layout/measureElements.ts";
 import { DeferredContent } from "../src/epub/publication/pages/DeferredContent.ts";
 import { IframeReflowDocument } from "../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../src/epub/publication/reflow/ReflowEngineProvider.ts";
@@ -21,7 +22,8 @@ interface OpenChapter {
 async function openChapter(text: string): Promise<OpenChapter> {
 	const chapter = new DOMParser().parseFromString(text.replace("</head>", styles), "application/xhtml+xml");
 	const start = performance.now();
-	const content = new DeferredContent(chapter.documentElement, [], function* () {});
+	const lengths = measureElements(chapter.documentElement);
+	const content = new DeferredContent(chapter.documentElement, lengths, [], function* () {});
 	const frame = document.createElement("iframe");
 	frame.style.cssText = "border: 0; width: 361px; height: 641px";
 	const blob = new Blob([new XMLSerializer().serializeToString(chapter)], { type: "application/xhtml+xml" });

@@ -1,6 +1,8 @@
 import {
+	attributeNamesOf,
 	findAll,
 	firstChildOf,
+	getAttribute,
 	isHtmlElement,
 	isText,
 	localNameOf,
@@ -17,6 +19,15 @@ const extraLetters = new Map([
 	["q", 50],
 ]);
 
+/**
+ * Each other size, weight or language of letters takes a font of its own, and WebKit up to two milliseconds to find one on
+ * the device. Books have some dozens, and formulas two hundred.
+ */
+const usualLooks = 250;
+const lettersInLook = 1000;
+const lookAttributes = new Set(["class", "lang", "mathsize", "style", "xml:lang"]);
+const fontStyle = /font|zoom|locale|--/i;
+
 /** A browser lays out so much in half a second. */
 export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is, or not at all. */
@@ -28,14 +39,32 @@ const wholeElements = /^(?:button|ruby|script|select|style|textarea)$/;
  */
 export function measureElements(root: Element): Map<Node, number> {
 	const lengths = new Map<Node, number>();
+	const looks = new Set<string>();
 	for (const element of [root, ...findAll(root, "*")].reverse()) {
 		let length = lettersInElement + (extraLetters.get(localNameOf(element)) ?? 0);
+		const look = readLook(element);
+		if (!looks.has(look)) {
+			looks.add(look);
+			length += looks.size > usualLooks ? lettersInLook : 0;
+		}
 		for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
 			length += isText(child) ? child.length : (lengths.get(child) ?? 0);
 		}
 		lengths.set(element, length);
 	}
 	return lengths;
+}
+
+/** All that can give the element a font. */
+function readLook(element: Element): string {
+	let look = "";
+	for (const name of attributeNamesOf(element)) {
+		const value = lookAttributes.has(name) && getAttribute(element, name);
+		if (value && (name !== "style" || fontStyle.test(value))) {
+			look += `${value} `;
+		}
+	}
+	return look;
 }
 
 /** Whether it has to be laid out bit by bit, even if that is no use for what is shorter. */

@@ -74,10 +74,12 @@ export class DeferredContent implements IReflowContinuation {
 
 	/**
 	 * Takes the far content out of a chapter that isn't written yet, but for what the selectors name: that has to be
-	 * measured before the first cut. What is laid out later has to be fitted into the page.
+	 * measured before the first cut. What is laid out later has to be fitted into the page. The lengths are those that
+	 * `measureElements` tells.
 	 */
 	constructor(
 		root: Element,
+		lengths: ReadonlyMap<Node, number>,
 		measuredSelectors: readonly string[],
 		fit: (elements: readonly Element[]) => StepwiseWork<void>,
 		stretchLength = defaultStretchLength,
@@ -90,7 +92,6 @@ export class DeferredContent implements IReflowContinuation {
 			return;
 		}
 		const { chapter, contentRoot, head } = parts;
-		const lengths = measureElements(contentRoot);
 		this.#wholeLength = lengths.get(contentRoot) ?? 0;
 		if (this.#wholeLength < stretchLength) {
 			return;

@@ -36,6 +36,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 
 	constructor(
 		processedDocument: IProcessedDocument,
+		lengths: ReadonlyMap<Node, number>,
 		locatorContext: IEpubLocatorContext,
 		fontFamilyNames: readonly string[],
 		countingSelectors: readonly string[],
@@ -47,6 +48,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#siblingSelectors = siblingSelectors.map((text) => (isSelector(text) ? text : ":not(*)"));
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
+			lengths,
 			processedDocument.getNegativeMarginSelectors() ?? [],
 			(elements) => this.#fit(elements),
 		);

@@ -4,6 +4,7 @@ import {
 	type IEpubLocatorContext,
 	type IEpubReaderPublicationOptions,
 } from "../../contracts.ts";
+import { measureElements } from "../../documents/layout/measureElements.ts";
 import { DetailsOpener } from "../../documents/preparation/attributeProcessors.ts";
 import { createFontLoader } from "../../documents/preparation/createFontLoader.ts";
 import { createSafetyProcessors } from "../../documents/preparation/createSafetyProcessors.ts";
@@ -61,16 +62,20 @@ export async function prepareReflowedDocumentView(
 		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, allowRemote),
 	]);
+	const start = performance.now();
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();
-	const start = performance.now();
+	const lengths = measureElements(processedDocument.getRootElement());
+	await restAfterLongWork(start);
+	const startOfView = performance.now();
 	const view = new ReflowedDocumentView(
 		processedDocument,
+		lengths,
 		locatorContext,
 		fontLoader.getFontFamilyNames(),
 		counterDetector.getCountingSelectors(),
 		siblingRewriter.getSiblingSelectors(),
 	);
-	await restAfterLongWork(start);
+	await restAfterLongWork(startOfView);
 	return view;
 }

@@ -2,6 +2,7 @@ import { describe, expect, it, onTestFinished } from "vitest";
 import { XmlSerializer } from "../../../../src/core/xml/XmlSerializer.ts";
 import { finishWork, type StepwiseWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
+import { measureElements } from "../../../../src/epub/documents/layout/measureElements.ts";
 import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
 import { cutPreparation } from "../../../../src/epub/publication/pages/cutPreparation.ts";
 import { DeferredContent } from "../../../../src/epub/publication/pages/DeferredContent.ts";
@@ -10,6 +11,8 @@ import { IframeReflowDocument } from "../../../../src/epub/publication/reflow/If
 import { ReflowEngineProvider } from "../../../../src/epub/publication/reflow/ReflowEngineProvider.ts";
 import { createPageContext, openBook, writeBook } from "../openBook.ts";
 import { openPageFrame, ownStyles } from "../reflow/pageFrame.ts";
+
+type Fit = (elements: readonly Element[]) => StepwiseWork<void>;
 
 const words = "the whale turned slowly under a grey and quiet sea while nobody on deck said one word".split(
 	" ",
@@ -23,6 +26,9 @@ const paragraphs = (count: number, length = 60) =>
 	Array.from({ length: count }, (_, index) => `<p>${index} ${text(index, length)}</p>`).join("\n");
 const picture = `<img alt="" src="data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='300' height='400'/%3E"/>`;
 
+const deferContent = (root: Element, measured: readonly string[], fit: Fit, stretchLength?: number) =>
+	new DeferredContent(root, measureElements(root), measured, fit, stretchLength);
+
 /** The markup of all pages. Content that is far from the first page is deferred behind so many characters. */
 async function cutAll(body: string, stretchLength: number): Promise<{ pages: string[]; stretches: number }> {
 	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
@@ -32,7 +38,7 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 		stretches++;
 		yield* fitIntoWidth(elements, rareFixers, cutPreparation);
 	};
-	const content = new DeferredContent(chapter.documentElement, [".hanging"], fit, stretchLength);
+	const content = deferContent(chapter.documentElement, [".hanging"], fit, stretchLength);
 	const written = new XMLSerializer().serializeToString(chapter);
 	const frame = await openPageFrame(new Blob([written], { type: "application/xhtml+xml" }), ownStyles);
 	const root = frame.contentDocument?.documentElement;
@@ -105,7 +111,7 @@ describe("a chapter that is laid out bit by bit", () => {
 	it.each(["application/xhtml+xml", "text/html"] as const)("shows no far text as %s", async (type) => {
 		const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head></head><body>${paragraphs(60)}</body></html>`;
 		const chapter = new DOMParser().parseFromString(markup, type);
-		expect(new DeferredContent(chapter.documentElement, [], function* () {}, 2500).isEmpty()).toBe(false);
+		expect(deferContent(chapter.documentElement, [], function* () {}, 2500).isEmpty()).toBe(false);
 		const written = new XmlSerializer().serializeXml(chapter.documentElement);
 		const { contentDocument } = await openPageFrame(new Blob([written], { type }), ownStyles);
 		expect(contentDocument?.querySelector<HTMLElement>("p:last-child")?.offsetParent).toBeNull();
@@ -133,7 +139,7 @@ it.each([
 ])("lays out a %s bit by bit when it is too long for anything else", async (_, body) => {
 	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
 	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
-	const content = new DeferredContent(chapter.documentElement, [], function* () {});
+	const content = deferContent(chapter.documentElement, [], function* () {});
 	const frame = await openPageFrame(
 		new Blob([new XMLSerializer().serializeToString(chapter)], { type: "application/xhtml+xml" }),
 	);

@@ -418,6 +418,8 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toEqual([0]);
 	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toEqual([5, 3, 0]);
 	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toEqual([9, 5, 0]);
+	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
+	expect(countHidden(`<table>${sizes.join("")}</table>`).length).toBeGreaterThan(5);
 });
 
 it("thousands of empty elements in a row are cut short", () => {
