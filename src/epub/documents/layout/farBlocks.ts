@@ -24,7 +24,9 @@ import { partLongRuns } from "./partLongRuns.ts";
 const farAttribute = "data-lumestra-far";
 /** In letters. Browsers lay it out in a fifth of a second. */
 const stretchLength = 100_000;
+const firstStretch = stretchLength / 10;
 const longText = stretchLength / 10;
+const layoutMs = 100;
 const containers = new Set("article aside blockquote body div dl main ol section ul".split(" "));
 
 /**
@@ -38,10 +40,11 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	}
 	const { chapter, contentRoot, head } = parts;
 	const lengths = measureElements(contentRoot);
+	const isLong = (lengths.get(contentRoot) ?? 0) > stretchLength;
 	const parted = partCostlyTexts(lengths, recorder);
 	partLongRuns(lengths, recorder, parted);
-	let stretch = 0;
-	let room = stretchLength;
+	let end = 0;
+	let hasFarBlocks = false;
 	const visit = (container: Element) => {
 		// Only elements can be hidden. Some books are a single text, which WebKit reads as several.
 		splitTexts(container, recorder, longText, stretchLength);
@@ -54,19 +57,16 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 				visit(child);
 				continue;
 			}
-			room -= length;
-			if (room < 0) {
-				stretch++;
-				room = stretchLength - length;
-			}
+			end += length;
 			// Text runs around line breaks, and each one that comes later would have it all laid out anew.
-			if (stretch > 0 && localNameOf(child) !== "br") {
-				setAttribute(child, farAttribute, String(stretch));
+			if (isLong && end > firstStretch && localNameOf(child) !== "br") {
+				setAttribute(child, farAttribute, String(end));
+				hasFarBlocks = true;
 			}
 		}
 	};
 	visit(contentRoot);
-	if (stretch > 0) {
+	if (hasFarBlocks) {
 		insertNode(head, createHidingStyle(chapter, farAttribute), null);
 	}
 	if (parted.size > 0) {
@@ -74,14 +74,25 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 	}
 }
 
-/** Lays them out in the chapter's frame, one stretch after the other. */
+/**
+ * Lays them out in the chapter's frame, one stretch after the other. Some books have letters that take a hundred times as long
+ * as others, so each stretch is as long as the one before it allows.
+ */
 export function* showFarBlocks(root: Element): StepwiseWork<void> {
 	const blocks = findAll(root, `[${farAttribute}]`);
-	const stretches = blocks.map((block) => getAttribute(block, farAttribute));
+	const ends = blocks.map((block) => Number(getAttribute(block, farAttribute)));
+	let stretch = firstStretch;
+	let limit = (ends[0] ?? 0) + stretch;
 	for (const [index, block] of blocks.entries()) {
 		removeAttribute(block, farAttribute);
-		if (stretches[index] !== stretches[index + 1]) {
+		const nextEnd = ends[index + 1];
+		if (nextEnd === undefined || nextEnd > limit) {
+			const start = performance.now();
 			scrollHeightOf(root);
+			const fittingStretch = (stretch * layoutMs) / (performance.now() - start + 1);
+			// Each layout may go through all that is shown already, so there can't be too many.
+			stretch = Math.min(Math.max(fittingStretch, firstStretch, limit / 10), stretchLength);
+			limit = (nextEnd ?? 0) + stretch;
 			yield;
 		}
 	}

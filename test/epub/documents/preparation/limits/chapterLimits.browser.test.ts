@@ -410,16 +410,21 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	const countHidden = (content: string) => {
 		const { documentElement: root } = parse(content);
 		hideFarBlocks(root, new DomMutationRecorder());
-		return Array.from(showFarBlocks(root), () => root.querySelectorAll("[data-lumestra-far]").length);
+		const count = () => root.querySelectorAll("[data-lumestra-far]").length;
+		const numberOfHidden = count();
+		const rests = Array.from(showFarBlocks(root), count);
+		expect(rests.length).toBeGreaterThan(1);
+		expect(rests.pop()).toBe(0);
+		return numberOfHidden;
 	};
-	expect(countHidden(`<div>${"<p>a</p>".repeat(30_000)}</div>`)).toEqual([11_820, 2730, 0]);
-	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`).length).toBeGreaterThan(2);
-	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`).length).toBeGreaterThan(1);
-	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toEqual([0]);
-	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toEqual([5, 3, 0]);
-	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toEqual([9, 5, 0]);
+	expect(countHidden(`<div>${"<p>a</p>".repeat(30_000)}</div>`)).toBe(29_091);
+	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`)).toBeGreaterThan(5);
+	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`)).toBeGreaterThan(40);
+	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toBeGreaterThan(20);
+	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(9);
+	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toBe(17);
 	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
-	expect(countHidden(`<table>${sizes.join("")}</table>`).length).toBeGreaterThan(5);
+	expect(countHidden(`<table>${sizes.join("")}</table>`)).toBeGreaterThan(500);
 });
 
 it("thousands of empty elements in a row are cut short", () => {
