@@ -4,10 +4,10 @@ const maxDepth = 1000;
 const styles =
 	/=\s*(?:"[^"]{1000,}"|'[^']{1000,}'|[^\s"'>]{1000,})|<(?:[\w-]+:)?style\b[\s\S]*?<\/(?:[\w-]+:)?style/gi;
 
-/** Whether a stylesheet has so many brackets inside each other that it was made for it. */
-export function hasDeepBrackets(css: string): boolean {
+/** Whether a text, such as a stylesheet, has so many brackets inside each other that it was made for it. */
+export function hasDeepBrackets(text: string): boolean {
 	let depth = 0;
-	for (const [bracket] of css.matchAll(/[()[\]{}]/g)) {
+	for (const [bracket] of text.matchAll(/[()[\]{}]/g)) {
 		depth = /[([{]/.test(bracket) ? depth + 1 : Math.max(depth - 1, 0);
 		if (depth > maxDepth) {
 			return true;

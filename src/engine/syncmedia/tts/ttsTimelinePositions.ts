@@ -102,7 +102,6 @@ function getOffsetMs({ ref }: TtsSyncMediaSegment, target: IContentBlockTarget):
 		return 0;
 	}
 	const offset = target.getCharOffset() - source.startOffset;
-	return offset > 0
-		? msPerCharacter * (TextEditSourceMap.parse(source.srcMap).mapFromSource(offset) + source.ttsOffset)
-		: 0;
+	const charIndex = offset > 0 ? TextEditSourceMap.parse(source.srcMap).mapFromSource(offset) : 0;
+	return msPerCharacter * (source.ttsOffset + charIndex);
 }

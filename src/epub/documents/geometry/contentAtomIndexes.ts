@@ -29,7 +29,7 @@ export function prepareAtomGroups(body: Element): Promise<unknown> {
 	return work;
 }
 
-function* updateAtomGroups(body: Element): StepwiseWork<readonly AtomGroup[]> {
+function* updateAtomGroups(body: Element, mayRepeat = true): StepwiseWork<readonly AtomGroup[]> {
 	const document = ownerDocumentOf(body) ?? body.ownerDocument;
 	const root = rootOf(document) ?? body;
 	const extent = measureExtent(root);
@@ -48,12 +48,12 @@ function* updateAtomGroups(body: Element): StepwiseWork<readonly AtomGroup[]> {
 	const begun = { groups: [], extent: "" };
 	entries.set(document, begun);
 	const groups = yield* measureAtomGroups(body);
-	if (entries.get(document) !== begun || measureExtent(root) !== extent) {
-		// The layout changed meanwhile.
-		return yield* updateAtomGroups(body);
+	if (entries.get(document) === begun && measureExtent(root) === extent) {
+		entries.set(document, { groups, extent });
+		return groups;
 	}
-	entries.set(document, { groups, extent });
-	return groups;
+	// The layout changed meanwhile. In a chapter with animations that may happen each time.
+	return mayRepeat ? yield* updateAtomGroups(body, false) : groups;
 }
 
 /** To call when a document's styles were switched. */

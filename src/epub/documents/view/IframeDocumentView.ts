@@ -1,4 +1,5 @@
 import { InternalError } from "../../../core/errors/InternalError.ts";
+import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
@@ -151,11 +152,10 @@ export abstract class IframeDocumentView {
 		top: number,
 		bottom: number,
 	): Promise<IContentLocation | null> {
-		const body = getBody(iframe);
+		const body = await measureBody(iframe);
 		if (!body) {
 			return null;
 		}
-		await prepareAtomGroups(body);
 		const startPosition = this.#toSourcePosition(findPointAtHeight(body, top, false, true));
 		const endPosition = this.#toSourcePosition(findPointAtHeight(body, bottom, true, true));
 		return startPosition && endPosition ? this.createContentLocation(startPosition, endPosition) : null;
@@ -165,10 +165,13 @@ export abstract class IframeDocumentView {
 		iframe: HTMLIFrameElement,
 		offsets: TopOffsets,
 	): Promise<NavigationContentRanges> {
-		await prepareAtomGroups(getRenderedBody(iframe));
+		const body = await measureBody(iframe);
+		if (!body) {
+			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
+		}
 		const ranges = findRangesByTopOffsets(
 			{
-				body: getRenderedBody(iframe),
+				body,
 				sourceDocument: this.processedDocument.getSourceDocument(),
 				records: this.processedDocument.getDomMutationRecords(),
 			},
@@ -257,6 +260,15 @@ export abstract class IframeDocumentView {
 
 function getBody(iframe: HTMLIFrameElement): Element | null {
 	return iframe.contentDocument && contentRootOf(iframe.contentDocument);
+}
+
+/** Null when the document is no longer shown by then. */
+async function measureBody(iframe: HTMLIFrameElement): Promise<Element | null> {
+	const body = getBody(iframe);
+	if (body) {
+		await prepareAtomGroups(body);
+	}
+	return getBody(iframe);
 }
 
 function getRenderedBody(iframe: HTMLIFrameElement): Element {

@@ -141,7 +141,8 @@ describe("A read-aloud timeline", () => {
 					Number(charOffset),
 				);
 				expect(found?.replace(/\s/, " ")).toBe(character);
-				expect(await timeline.fetchTimelinePosition(location)).toEqual(position);
+				const positionAgain = await timeline.fetchTimelinePosition(location);
+				expect(positionAgain.toJSON()).toEqual(position.toJSON());
 			}
 		}
 	});

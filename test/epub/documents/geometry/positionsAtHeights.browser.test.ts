@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { prepareAtomGroups } from "../../../../src/epub/documents/geometry/contentAtomIndexes.ts";
 import {
 	findPointFromBottom,
 	findPointFromTop,
@@ -67,6 +68,16 @@ it("measures again after the layout changed", async () => {
 	expect(writePoint(findPointFromTop(frame.body, 150))).toBe("<body>1");
 	(frame.body.firstElementChild as HTMLElement).style.height = "200px";
 	expect(writePoint(findPointFromTop(frame.body, 150))).toBe("<body>0");
+});
+
+it("measures a chapter that never stands still", async () => {
+	frame = await openFrame(`${box("a")}${box("b")}`);
+	let height = 0;
+	vi.spyOn(frame.document.documentElement, "getBoundingClientRect").mockImplementation(
+		() => new DOMRect(0, 0, 0, height++),
+	);
+	await prepareAtomGroups(frame.body);
+	expect(writePoint(findPointFromTop(frame.body, 150))).toBe("<body>1");
 });
 
 it("asks the layout no more often in a long chapter than in a short one", async () => {

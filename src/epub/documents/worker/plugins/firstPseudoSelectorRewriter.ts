@@ -30,21 +30,23 @@ export const firstPseudoSelectorRewriter: StylesheetPlugin<"firstPseudoSelectorR
 };
 
 function rewriteSelector(selector: string): string {
-	const insertions: { position: number; text: string }[] = [];
+	let result = "";
+	let copied = 0;
+	const insert = (position: number, text: string) => {
+		result += selector.slice(copied, position) + text;
+		copied = position;
+	};
 	const search = (components: readonly CssComponentValue[]) => {
 		for (const { name, start, end, values } of findPseudos(components)) {
 			const addition = additions.get(name);
 			if (addition) {
-				insertions.push({ position: end, text: addition });
+				insert(end, addition);
 			} else if (name === "first-letter" || name === "first-line") {
-				insertions.push({ position: start, text: `:not(:where(${continued}))` });
+				insert(start, `:not(:where(${continued}))`);
 			}
 			search(values);
 		}
 	};
 	search(parseValue(selector));
-	return insertions.reduceRight(
-		(result, { position, text }) => result.slice(0, position) + text + result.slice(position),
-		selector,
-	);
+	return result + selector.slice(copied);
 }

@@ -17,11 +17,11 @@ export const namespaceRemover: StylesheetPlugin<"namespaceRemover"> = (styles) =
 };
 
 function removeNamespaces(selector: string): string {
-	return findNamespaces(parseValue(selector)).reduceRight(
-		(result, { start, end, isAttribute }) =>
-			isAttribute
-				? `${result.slice(0, end)}\\:${result.slice(end + 1)}`
-				: result.slice(0, start) + result.slice(end + 1),
-		selector,
-	);
+	let result = "";
+	let copied = 0;
+	for (const { start, end, isAttribute } of findNamespaces(parseValue(selector))) {
+		result += isAttribute ? `${selector.slice(copied, end)}\\:` : selector.slice(copied, start);
+		copied = end + 1;
+	}
+	return result + selector.slice(copied);
 }

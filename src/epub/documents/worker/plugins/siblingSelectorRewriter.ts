@@ -25,12 +25,14 @@ export const siblingSelectorRewriter: StylesheetPlugin<"siblingSelectorRewriter"
 
 /** `tr:nth-child(2)` becomes `tr:is(:nth-child(2):not(…), [mark])`. */
 function rewritePlaces(selector: string, marked: string[]): string {
+	let passed = 0;
 	return editComponents(selector, (component) => {
 		if (component.kind !== "function-block" || !component.name.startsWith("nth-") || isFull(marked)) {
 			return null;
 		}
 		const place = `:${selector.slice(component.start, component.end)}`;
-		const [, name = ""] = elementName.exec(selector.slice(0, component.start)) ?? [];
+		const [, name = ""] = elementName.exec(selector.slice(passed, component.start)) ?? [];
+		passed = component.end;
 		return `is(${place}:not(${isMarked}), ${mark(name + place, marked)})`;
 	});
 }
