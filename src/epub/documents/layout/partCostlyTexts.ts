@@ -32,6 +32,7 @@ export function partCostlyTexts(
 	for (const element of findLongElements(lengths, longText)) {
 		for (const child of Array.from(childNodesOf(element))) {
 			if (isText(child) && child.length > longText) {
+				// Brackets are paired in text from right to left.
 				const isCostly =
 					costlyLetters.test(child.data) || mixesScripts(child.data) || hasDeepBrackets(child.data);
 				const pieces = (child.data.match(manyLines) ?? []).flatMap((lines) =>
