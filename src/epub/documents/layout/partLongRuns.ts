@@ -11,9 +11,11 @@ import { textPieceName } from "../preparation/TextSplitProcessor.ts";
 import { findLongElements } from "./measureElements.ts";
 import { partedAttribute } from "./partCostlyTexts.ts";
 
-/** Of what stands in one line after the other, in letters as they are measured. */
-const longRun = 100_000;
-const longBlock = longRun / 5;
+/** Of text with line breaks, in letters as they are measured. */
+const longText = 100_000;
+/** Styles such as `.verse > span` wouldn't find the lines in such blocks, and the longest poems have a million letters. */
+const longPhrases = 10 * longText;
+const longBlock = longText / 5;
 
 /**
  * Puts thousands of phrases and line breaks in one paragraph into blocks. Browsers would lay out all of them anew with each
@@ -24,7 +26,7 @@ export function partLongRuns(
 	recorder: DomMutationRecorder,
 	parted: Set<Node>,
 ): void {
-	for (const element of findLongElements(lengths, longRun)) {
+	for (const element of findLongElements(lengths, longText)) {
 		for (const run of findRuns(element)) {
 			const blocks = divideRun(run, lengths);
 			if (blocks.length > 1) {
@@ -61,7 +63,10 @@ interface Block {
 
 function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Block[] {
 	const lengthOf = (node: Node) => (isText(node) ? node.length : (lengths.get(node) ?? 0));
-	if (run.reduce((length, node) => length + lengthOf(node), 0) <= longRun) {
+	const elements = run.filter(isElement);
+	const holdsPhrases = elements.filter(isLineBreak).length < elements.length * 0.9;
+	const length = run.reduce((sum, node) => sum + lengthOf(node), 0);
+	if (length <= (holdsPhrases ? longPhrases : longText)) {
 		return [];
 	}
 	let block: Block = { nodes: [], length: 0 };

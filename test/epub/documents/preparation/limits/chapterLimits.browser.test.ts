@@ -421,7 +421,8 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`)).toBeGreaterThan(5);
 	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`)).toBeGreaterThan(40);
 	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toBeGreaterThan(20);
-	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(9);
+	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(29_091);
+	expect(countHidden(`<p>${"<b>a</b>".repeat(100_000)}</p>`)).toBe(28);
 	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toBe(17);
 	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
 	expect(countHidden(`<table>${sizes.join("")}</table>`)).toBeGreaterThan(500);
