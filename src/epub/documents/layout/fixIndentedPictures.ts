@@ -7,8 +7,11 @@ const tolerance = 1;
 export function fixIndentedPictures(root: Element): void {
 	const blocks = findAll(root, "img, video").flatMap((picture) => {
 		// Pictures take over the indent of their paragraph.
-		const block = readPixels(computedStyleOf(picture).textIndent) > 0 ? findBlock(picture) : null;
-		return block && sticksOut(picture, block) && findAll(block, "p, div, li").length === 0 ? [block] : [];
+		const indent = readPixels(computedStyleOf(picture).textIndent);
+		const block = indent > 0 ? findBlock(picture) : null;
+		return block && isPushedOut(picture, block, indent) && findAll(block, "p, div, li").length === 0
+			? [block]
+			: [];
 	});
 	for (const block of blocks) {
 		setImportant(block, { "text-indent": "0" });
@@ -23,8 +26,11 @@ function findBlock(picture: Element): HTMLElement | null {
 	return isHtmlElement(block) ? block : null;
 }
 
-function sticksOut(picture: Element, block: Element): boolean {
+/** What stands in a later line, or begins too early, would stick out without the indent as well. */
+function isPushedOut(picture: Element, block: Element, indent: number): boolean {
 	const { left, right } = boxOf(picture);
 	const outer = boxOf(block);
-	return right > outer.right + tolerance || left < outer.left - tolerance;
+	const sides = [left - outer.left, outer.right - right] as const;
+	const [start, end] = computedStyleOf(block).direction === "rtl" ? [sides[1], sides[0]] : sides;
+	return end < -tolerance && start > indent - tolerance;
 }

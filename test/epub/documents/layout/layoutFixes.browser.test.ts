@@ -447,11 +447,12 @@ describe("media", () => {
 		["as wide as its column begins with it", 300, "", 0],
 		["as wide as its column ends with it from right to left", 300, "rtl", 0],
 		["that is smaller is indented", 200, "", 20],
-	])("a picture %s", async (_, width, dir, left) => {
-		const img = `<p dir="${dir}"><i><img src="${picture(width, 90)}"></i><br>A caption</p>`;
+		["wider than its column leaves text above it the indent", 310, "", 20, "<b>Text</b> "],
+	])("a picture %s", async (_, width, dir, left, text = "") => {
+		const img = `<p dir="${dir}">${text}<i><img src="${picture(width, 90)}"></i><br>A caption</p>`;
 		const page = await showPage(img, "p { text-indent: 20px }");
 		fixIndentedPictures(page.body);
-		expect(rectOf(page, "img").left).toBe(left);
+		expect(rectOf(page, "p > :first-child").left).toBe(left);
 	});
 });
 
