@@ -1,4 +1,4 @@
-import { fixIndentedPictures } from "./fixIndentedPictures.ts";
+import { fixPicturesInColumn } from "./fixPicturesInColumn.ts";
 import { LineStartFixer } from "./LineStartFixer.ts";
 import { ListIndentFixer } from "./ListIndentFixer.ts";
 import type { RareFixers } from "./layoutFixes.ts";
@@ -9,7 +9,7 @@ import { WholeLineFixer } from "./WholeLineFixer.ts";
 import { WideRowFixer } from "./WideRowFixer.ts";
 
 export const rareFixers: RareFixers = {
-	fixPictures: fixIndentedPictures,
+	fixPictures: fixPicturesInColumn,
 	beforeMargins: () => new WideRowFixer(),
 	behindMargins: () => [new ListIndentFixer(), new WholeLineFixer(), new LineStartFixer()],
 	openBox: heightenBox,

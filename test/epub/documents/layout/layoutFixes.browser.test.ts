@@ -4,10 +4,10 @@ import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { alignListings } from "../../../../src/epub/documents/layout/alignListings.ts";
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
 import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsInRow.ts";
-import { fixIndentedPictures } from "../../../../src/epub/documents/layout/fixIndentedPictures.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
 import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
+import { fixPicturesInColumn } from "../../../../src/epub/documents/layout/fixPicturesInColumn.ts";
 import { fixSqueezedPictures } from "../../../../src/epub/documents/layout/fixSqueezedPictures.ts";
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
@@ -451,8 +451,17 @@ describe("media", () => {
 	])("a picture %s", async (_, width, dir, left, text = "") => {
 		const img = `<p dir="${dir}">${text}<i><img src="${picture(width, 90)}"></i><br>A caption</p>`;
 		const page = await showPage(img, "p { text-indent: 20px }");
-		fixIndentedPictures(page.body);
+		fixPicturesInColumn(page.body);
 		expect(rectOf(page, "p > :first-child").left).toBe(left);
+	});
+
+	it("a picture with a frame stays in its column", async () => {
+		const page = await showPage(
+			`<p><img src="${picture(500, 500)}"></p>`,
+			"img { max-width: 100%; padding: 9px; border: 1px solid }",
+		);
+		fixPicturesInColumn(page.body);
+		expect(rectOf(page, "img")).toMatchObject({ width: 300, height: 300 });
 	});
 });
 

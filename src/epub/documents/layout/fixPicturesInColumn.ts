@@ -3,9 +3,19 @@ import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
 
 const tolerance = 1;
 
-/** A picture as wide as its column would be cut off at the side where the first line of a paragraph is indented. */
-export function fixIndentedPictures(root: Element): void {
-	const blocks = findAll(root, "img, video").flatMap((picture) => {
+/** Pictures as wide as their column would be cut off at its side by their own frame, or by the indent of a first line. */
+export function fixPicturesInColumn(root: Element): void {
+	const pictures = findAll(root, "img, video") as HTMLElement[];
+	const framed = pictures.filter((picture) => {
+		const { borderLeftWidth, boxSizing, paddingLeft } = computedStyleOf(picture);
+		const hasFrame = boxSizing === "content-box" && readPixels(borderLeftWidth) + readPixels(paddingLeft) > 0;
+		const block = hasFrame ? findBlock(picture) : null;
+		return block && boxOf(picture).width > boxOf(block).width + tolerance;
+	});
+	for (const picture of framed) {
+		setImportant(picture, { "box-sizing": "border-box", height: "auto" });
+	}
+	const indented = pictures.flatMap((picture) => {
 		// Pictures take over the indent of their paragraph.
 		const indent = readPixels(computedStyleOf(picture).textIndent);
 		const block = indent > 0 ? findBlock(picture) : null;
@@ -13,7 +23,7 @@ export function fixIndentedPictures(root: Element): void {
 			? [block]
 			: [];
 	});
-	for (const block of blocks) {
+	for (const block of indented) {
 		setImportant(block, { "text-indent": "0" });
 	}
 }
