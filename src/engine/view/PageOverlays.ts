@@ -1,7 +1,7 @@
 import { applyStyles } from "../support/elementUtilities.ts";
 import type { ElementStyle } from "./renderableTypes.ts";
 
-const placement = { position: "absolute", width: "100%", height: "100%", left: "0", top: "0" };
+export const fillingStyle = { position: "absolute", width: "100%", height: "100%", left: "0", top: "0" };
 
 /** Elements that others lay over a page. They follow it from one container to the next. */
 export class PageOverlays {
@@ -11,7 +11,7 @@ export class PageOverlays {
 	create(document: Document, style: ElementStyle): HTMLElement {
 		const element = document.createElement("div");
 		element.setAttribute("role", "presentation");
-		applyStyles(element, { ...style, ...placement });
+		applyStyles(element, { ...style, ...fillingStyle });
 		this.#elements.add(element);
 		this.#container?.append(element);
 		return element;

@@ -5,7 +5,7 @@ import type { IContentBlock, TextAside, TextStretch } from "../../contracts/cont
 import { TextEditMap } from "../../support/TextEditMap.ts";
 import type { TtsContentBlockRef, TtsContentBlockSource } from "./TtsSyncMediaSegment.ts";
 
-/** In one block. The longest novels have as many in all. Apps get a list of them, which no phone could take at any length. */
+/** In one block, or several that are read as one. The longest novels have as many in all. Apps get a list of them, which no phone could take at any length. */
 const mostSentences = 50_000;
 /** In letters. What follows is read in pieces at least as long. */
 const longPiece = 1000;

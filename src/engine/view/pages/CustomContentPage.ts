@@ -6,7 +6,7 @@ import type { IReaderDocument } from "../../contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../../EngineError.ts";
 import { applyStyles } from "../../support/elementUtilities.ts";
 import type { CustomReaderViewContent } from "../CustomReaderViewContent.ts";
-import { PageOverlays } from "../PageOverlays.ts";
+import { fillingStyle, PageOverlays } from "../PageOverlays.ts";
 import { RenderablePageState } from "../RenderablePageState.ts";
 import type {
 	ElementStyle,
@@ -16,8 +16,6 @@ import type {
 } from "../renderableTypes.ts";
 import type { NavigationContentRanges } from "../rendererTypes.ts";
 import { VisibleContentRects } from "../VisibleContentRects.ts";
-
-const fillingStyle = { position: "absolute", left: "0", top: "0", width: "100%", height: "100%" };
 
 export interface CustomContentPageParts {
 	content: CustomReaderViewContent;

@@ -97,10 +97,10 @@ export class ShrinkingElementBehaviour implements IElementBehaviour {
 			const keepsWidth = objectFit && objectFit !== "fill";
 			setImportant(element, keepsWidth ? { height } : { height, width: "auto" });
 		} else if (objectFit) {
-			setImportant(element, { height, width: "100%" });
 			if (objectFit === "fill") {
 				setImportant(element, { "object-fit": "contain", "object-position": findSide(element) });
 			}
+			setImportant(element, { height, width: "100%" });
 		} else {
 			alignByMargins(element, height, findSide(element));
 		}

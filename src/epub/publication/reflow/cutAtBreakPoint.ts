@@ -105,7 +105,8 @@ function watchIndents(breakPoint: BreakPoint): () => void {
 	const watched = continued ?? next;
 	const indent = watched ? computedStyleOf(watched).textIndent : "0px";
 	return () => {
-		if (continued && indent !== "0px") {
+		// Without the heading before it, `h1 + p` finds it no more.
+		if (continued && (indent !== "0px" || computedStyleOf(continued).textIndent !== "0px")) {
 			setAttribute(continued, continuedAttribute, "");
 			setImportant(continued, { "text-indent": "0", [indentProperty]: indent });
 		} else if (next && computedStyleOf(next).textIndent !== indent) {

@@ -397,8 +397,9 @@ describe("what a page end splits", () => {
 		["items with paragraphs", `<li>${words}<p>${words}</p></li>`],
 		["a paragraph with a block for each line", `<p>${"<b>word</b>".repeat(50)}</p>`],
 		["text straight in the body", words],
+		["a paragraph that has none behind its heading", `<b>word</b><p>${words}</p>`],
 	])("leaves lines their indent only where a block begins: %s", async (_, html) => {
-		const styles = `${ownStyles} body { text-indent: 24px } b { display: block }`;
+		const styles = `${ownStyles} body { text-indent: 24px } b { display: block } b + p { text-indent: 0 }`;
 		const frame = await openPageFrame(`<body class="lines">${html.repeat(3)}`, styles, 330);
 		const readLines = (body: HTMLElement) => {
 			const range = body.ownerDocument.createRange();
