@@ -52,8 +52,10 @@ export class PdfReaderPublication implements IReaderPublication {
 	constructor(publication: PdfPublication, engine: ReadingSystemEngine, options?: object | null) {
 		this.#publication = publication;
 		this.#engine = engine;
-		this.#options = mergeOptions(options as GivenOptions, this.#getDefaultOptions());
-		this.#defaultLocatorUrl = this.#options.defaultLocatorUrl;
+		const defaults = this.#getDefaultOptions();
+		this.#options = mergeOptions(options as GivenOptions, defaults);
+		// Hosts can't know the default. Those that write out every option have null there.
+		this.#defaultLocatorUrl = this.#options.defaultLocatorUrl || defaults.defaultLocatorUrl;
 		const selectorFactory = new SelectorFactory([
 			new PdfFragmentSelectorParser(),
 			new RangeSelectorDataParser(),

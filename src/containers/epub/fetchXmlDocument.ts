@@ -21,7 +21,8 @@ export async function fetchXmlDocument(
 	const text = await response.asText();
 	refuseGiantFile(text, path, mostMarks);
 	const start = performance.now();
-	const document = new DomParser().parseXmlString(text, path);
+	// Some books have a blank line before the XML declaration, which browsers refuse.
+	const document = new DomParser().parseXmlString(text.trimStart(), path);
 	await restAfterLongWork(start);
 	return { document, metadata };
 }

@@ -70,8 +70,10 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 	constructor(publication: EpubPublication, engine: ReadingSystemEngine, options?: object | null) {
 		this.#publication = publication;
 		this.#engine = engine;
-		this.#options = mergeOptions(options as GivenOptions, this.getDefaultOptions());
-		this.#defaultLocatorUrl = this.#options.defaultLocatorUrl;
+		const defaults = this.getDefaultOptions();
+		this.#options = mergeOptions(options as GivenOptions, defaults);
+		// Hosts can't know the default. Those that write out every option have null there.
+		this.#defaultLocatorUrl = this.#options.defaultLocatorUrl || defaults.defaultLocatorUrl;
 		const locatorFactory = new LocatorFactory(new SelectorFactory([new EpubCfiFragmentSelectorParser()]));
 		const reflowEngineProvider = new ReflowEngineProvider(getReflowPluginOptions(this.#options));
 

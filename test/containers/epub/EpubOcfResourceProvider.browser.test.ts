@@ -30,6 +30,12 @@ describe("opening a container", () => {
 			1,
 			"application/epub+zip\n",
 		],
+		[
+			"with a blank line before an XML declaration",
+			{ "META-INF/container.xml": `\n<?xml version="1.0"?>${writeContainer("OEBPS/content.opf")}` },
+			0,
+			"application/epub+zip",
+		],
 		["with a broken encryption document", { "META-INF/encryption.xml": "<a" }, 1, "application/epub+zip"],
 	];
 	it.each(cases)("%s works", async (_name, files, warnings, mediaType) => {

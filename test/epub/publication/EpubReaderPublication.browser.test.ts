@@ -29,7 +29,7 @@ const narrated = {
 
 describe("an EPUB in the engine", () => {
 	it("tells hosts what it offers", async () => {
-		const { readerPublication } = await open(narrated);
+		const { readerPublication } = await open(narrated, { defaultLocatorUrl: null });
 		const locator = (path: string) => ({ sourceUrl: url, selectors: [`epubcfi(${path}!/0)`] });
 		const url = readerPublication.getDefaultLocatorUrl();
 		expect(url).toMatch(/^com\.lumestra\.epub\.signature:[\da-f]{40}$/);

@@ -24,17 +24,21 @@ export function getMediaOverlayClasses(readerPublication: IEpubReaderPublication
 	);
 }
 
-/** Books and apps may leave them empty. */
+/** Books and apps may leave them empty. Of several words the first is taken: elements refuse a class with blanks. */
 export function createMediaOverlayClasses(
-	active: string,
-	playback: string,
+	active: string | null,
+	playback: string | null,
 	ancestor: string | null,
 ): MediaOverlayClasses {
 	return {
-		active: active || defaultActiveClass,
-		playback: playback || defaultPlaybackClass,
-		ancestor: ancestor || null,
+		active: findFirstWord(active) ?? defaultActiveClass,
+		playback: findFirstWord(playback) ?? defaultPlaybackClass,
+		ancestor: findFirstWord(ancestor),
 	};
+}
+
+function findFirstWord(text: string | null): string | null {
+	return /\S+/.exec(text ?? "")?.[0] ?? null;
 }
 
 /** Null when the target is no single element. */

@@ -57,7 +57,10 @@ export function chooseCalibrationDocument<Document>(
 	);
 }
 
-/** How much of the sizes fits on a page, as one document tells that is laid out but not cut. */
+/**
+ * How much of the sizes fits on a page, as one document tells that is laid out but not cut. Pages on show can't tell: their
+ * chapter is laid out only as far as it was read.
+ */
 export async function measureAmountPerPage(
 	sizes: ReadonlyMap<EpubReaderDocument, number>,
 	target: number,

@@ -88,9 +88,11 @@ export class MediaOverlayPositionMapper {
 		const readerDocuments = location.getReaderDocuments();
 		const lastDocument = readerDocuments[readerDocuments.length - 1] ?? readerDocuments[0];
 		const positions = location.getPositions();
-		const start = this.#findPosition(readerDocuments[0], positions.start);
-		const end = positions.end ? this.#findPosition(lastDocument, positions.end) : start;
-		return { start: await start, end: await end };
+		const [start, end] = await Promise.all([
+			this.#findPosition(readerDocuments[0], positions.start),
+			positions.end ? this.#findPosition(lastDocument, positions.end) : null,
+		]);
+		return { start, end: end ?? start };
 	}
 
 	#createLocation(

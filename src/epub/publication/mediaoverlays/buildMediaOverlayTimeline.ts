@@ -41,6 +41,7 @@ export async function buildMediaOverlayTimeline(
 		const mediaObjects: EpubMediaOverlayMediaObject[] = [];
 		let failure: unknown = null;
 		const skip = (error: unknown) => {
+			throwIfClosed(readerPublication);
 			failure ??= isTransferFailure(error) ? error : null;
 			logFailure(error);
 			return null;
@@ -63,9 +64,7 @@ export async function buildMediaOverlayTimeline(
 		for (const metadata of await audioFiles.fetchMetadata()) {
 			mediaObjects.push(new EpubMediaOverlayMediaObject(metadata));
 		}
-		if (readerPublication.isDestroyed()) {
-			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
-		}
+		throwIfClosed(readerPublication);
 		if (segments.size === 0 && failure) {
 			throw failure;
 		}
@@ -77,6 +76,13 @@ export async function buildMediaOverlayTimeline(
 		);
 	} finally {
 		scheduler.destroy();
+	}
+}
+
+/** Nobody waits for the narration of a closed book, nor for what its files fail with. */
+function throwIfClosed(readerPublication: EpubReaderPublication): void {
+	if (readerPublication.isDestroyed()) {
+		throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 	}
 }
 

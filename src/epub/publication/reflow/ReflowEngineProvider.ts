@@ -43,11 +43,11 @@ function createEngine(given: OptionsPatch<ReflowPluginOptions> | null | undefine
 		new FragmentableElementsPlugin(options.fragmentableElements),
 		new VerticalWhitespacePenalizerPlugin(options.verticalWhitespacePenalizer),
 		new UnforcedTextBreakPlugin(options.unforcedTextBreak),
-		options.orphanTextPattern && new OrphanTextPatternPlugin(options.orphanTextPattern),
+		new OrphanTextPatternPlugin(options.orphanTextPattern),
 		new ListBreakPlugin(options.listBreak),
 		new MediaShrinkPlugin(options.mediaShrink),
 		options.cssForcedPageBreak ? new CssForcedPageBreakPlugin() : null,
-		options.floatingOrphanPenalizer && new FloatingOrphanPenalizerPlugin(options.floatingOrphanPenalizer),
+		new FloatingOrphanPenalizerPlugin(options.floatingOrphanPenalizer),
 		new CustomElementPenalizerPlugin(options.customElementPenalizer),
 		new CustomCssValuePenalizerPlugin(options.customCssValuePenalizer),
 	];

@@ -81,15 +81,16 @@ export interface PenaltyRules<Rule> {
 	widows: Rule[];
 }
 
-/** Options of every plugin of a publication's engine. Those that may be null are left out when they are. */
+/** Options of every plugin of a publication's engine. One without rules, or with a penalty of 0, changes nothing. */
 export interface ReflowPluginOptions {
+	/** Null when the host demands no page ends. */
 	customForcedPageBreak: CustomForcedPageBreakOptions | null;
 	fragmentableElements: FragmentableElementsOptions;
 	verticalWhitespacePenalizer: VerticalWhitespaceOptions;
 	unforcedTextBreak: UnforcedTextBreakOptions;
-	orphanTextPattern: OrphanTextPatternOptions | null;
+	orphanTextPattern: OrphanTextPatternOptions;
 	listBreak: ListBreakOptions;
-	floatingOrphanPenalizer: { penalty: number } | null;
+	floatingOrphanPenalizer: { penalty: number };
 	mediaShrink: MediaShrinkOptions;
 	cssForcedPageBreak: boolean;
 	customElementPenalizer: PenaltyRules<ElementPenaltyRule>;

@@ -149,14 +149,16 @@ export class EpubContentPositionTimeline implements IContentPositionTimeline {
 
 	async #findUnit(position: number, edge: UnitEdge): Promise<EpubContentLocation> {
 		const { counter, readerDocuments, readerPublication } = this.#parts;
-		const index = binarySearch(readerDocuments.length, (i) => position - this.#getStart(i), "before");
+		// Sliders of host apps give fractions, which lead into the middle of a word.
+		const unit = Math.floor(position);
+		const index = binarySearch(readerDocuments.length, (i) => unit - this.#getStart(i), "before");
 		const readerDocument = readerDocuments[index];
 		if (!readerDocument) {
 			throw new EngineError(EngineErrorType.READER_DOCUMENTS_EMPTY);
 		}
 		const sourceDocument = await readerDocument.fetchDomDocument();
 		const contentRoot = contentRootOf(sourceDocument);
-		const search = contentRoot && findUnit(contentRoot, counter, position - this.#getStart(index), edge);
+		const search = contentRoot && findUnit(contentRoot, counter, unit - this.#getStart(index), edge);
 		const point = search && (await work.run(search));
 		return readerPublication
 			.getLocatorContext()

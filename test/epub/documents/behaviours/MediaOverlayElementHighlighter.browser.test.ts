@@ -42,10 +42,13 @@ it("marks what is read, its ancestors, and the page that plays", () => {
 	expect(marked(page, "active")).toEqual([]);
 });
 
-it("has class names of its own", () => {
+it.each([
+	["no class", null, "-epub-media-overlay-active"],
+	["several words, which elements refuse as a class", "read aloud", "read"],
+])("finds a class for books that name %s", (_, named, used) => {
 	const page = new DOMParser().parseFromString("<p id='a'></p>", "text/html");
-	const highlighter = createHighlighter(null, null);
+	const highlighter = createHighlighter(named, null);
 	highlighter.setDocument(page);
 	highlighter.setActiveSegment(target("#a"));
-	expect(page.body.innerHTML).toBe('<p id="a" class="-epub-media-overlay-active"></p>');
+	expect(page.body.innerHTML).toBe(`<p id="a" class="${used}"></p>`);
 });

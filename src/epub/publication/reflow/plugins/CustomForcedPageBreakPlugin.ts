@@ -25,7 +25,10 @@ export class CustomForcedPageBreakPlugin implements IReflowPlugin, IForcedBreakD
 }
 
 /** A host may give only the lists that it needs. */
-function findBreakMode(rules: readonly ForcedBreakRule[] = []): BreakModeFinder {
-	const parsed = rules.map(({ selector, breakMode }) => ({ matches: parseSelector(selector), breakMode }));
+function findBreakMode(rules: readonly ForcedBreakRule[] | null | undefined): BreakModeFinder {
+	const parsed = (rules ?? []).map(({ selector, breakMode }) => ({
+		matches: parseSelector(selector),
+		breakMode,
+	}));
 	return ({ element }) => parsed.find((rule) => rule.matches(element))?.breakMode ?? null;
 }

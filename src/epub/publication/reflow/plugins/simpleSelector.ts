@@ -4,6 +4,7 @@ import {
 	hasAttribute,
 	localNameOf,
 } from "../../../../core/dom/documentMembers.ts";
+
 /** A selector as a record: all that is given must match, and one that says nothing never does. */
 export interface SimpleSelector {
 	tagName?: string;
