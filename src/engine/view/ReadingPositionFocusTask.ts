@@ -60,8 +60,8 @@ export class ReadingPositionFocusTask {
 			this.#started = true;
 			page
 				.focusOnContentLocation(position, this.#options)
-				.then(this.#fulfil, this.#reject)
-				.finally(() => this.#end());
+				.finally(() => this.#end())
+				.then(this.#fulfil, this.#reject);
 		}
 	}
 

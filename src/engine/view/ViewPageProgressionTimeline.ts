@@ -203,10 +203,11 @@ export class ViewPageProgressionTimeline {
 			this.#model.getPageProgressionDirection() === ReaderViewPageProgressionDirection.RTL
 				? PageSpreadSlot.RIGHT
 				: PageSpreadSlot.LEFT;
-		if (page.getSpreadSlot() === firstSlot || this.#pageStream.isFirstPage(page)) {
+		const stream = this.#pageStream;
+		if (stream.getExpectedSpreadSlot(page) === firstSlot || stream.isFirstPage(page)) {
 			return page.getStartContentLocation().getLocator();
 		}
-		const previousPage = await this.#pageStream.loadPreviousPage(page);
+		const previousPage = await stream.loadPreviousPage(page);
 		return this.#useAndUnload(previousPage, () => previousPage.getStartContentLocation().getLocator());
 	}
 

@@ -81,9 +81,10 @@ export function forwardReaderViewEvents(
 	for (const type of ["keydown", "keyup"] as const) {
 		model.addEngineEventListener(type, (event) => bus.emit(event));
 	}
-	// A navigation that ends before it was announced has no other event, but task schedulers wait for one.
+	// A navigation that ends before it was announced has no other event, but task schedulers wait for one. For all others
+	// hosts hear of the end first, and then of what the view can do next.
 	model.addEngineEventListener("activeNavigationTaskChanged", () => {
-		if (!model.isNavigating()) {
+		if (!model.isNavigating() && !model.getReaderView().getActiveNavigationAction()) {
 			notice.request();
 		}
 	});

@@ -187,6 +187,8 @@ describe("a reader view", () => {
 		page?.completeRendering();
 		await focused;
 		expect(focus).toHaveBeenCalledTimes(1);
+		await view.focusOnReadingPosition();
+		expect(focus).toHaveBeenCalledTimes(2);
 	});
 });
 

@@ -66,6 +66,11 @@ export abstract class PageStream {
 	/** Those not yet given back. */
 	abstract getLoadedPages(): IRenderableDocumentPage[];
 
+	/** Where the page would stand if it were shown now. Asking the page itself settles that for its whole document. */
+	getExpectedSpreadSlot(page: IRenderableDocumentPage): PageSpreadSlot {
+		return page.getSpreadSlot();
+	}
+
 	/** The renderer makes its runtime with a host that already needs the stream, so it comes later. */
 	setRuntime(runtime: RendererRuntime): void {
 		this.#runtime = runtime;

@@ -1,4 +1,5 @@
 import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
+import type { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
 import { ReaderViewPageProgressionDirection } from "../../../core/readingsystem/viewEnumerations.ts";
 import type { IContentLocation } from "../../contracts/content.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
@@ -41,7 +42,7 @@ export class SpreadPageStream extends PageStream {
 	/** The view compares pages by identity. */
 	readonly #slotPages = new WeakMap<IRenderableDocumentPage, SpreadSlotPage>();
 	readonly #blankPages = new Map<number, BlankPage>();
-	readonly #formerPage: SpreadSlotPage | null;
+	readonly #formerPlace: { readerDocument: IReaderDocument; spreadSlot: PageSpreadSlot } | null;
 
 	/** The former page is where the reader was when the pages were laid out anew: it keeps its side. */
 	constructor(
@@ -52,7 +53,10 @@ export class SpreadPageStream extends PageStream {
 		formerPage: IRenderableDocumentPage | null = null,
 	) {
 		super(model, renderer, contents);
-		this.#formerPage = formerPage instanceof SpreadSlotPage ? formerPage : null;
+		this.#formerPlace =
+			formerPage instanceof SpreadSlotPage
+				? { readerDocument: formerPage.getReaderDocument(), spreadSlot: formerPage.getSpreadSlot() }
+				: null;
 		this.#direction = model.getPageProgressionDirection() ?? ReaderViewPageProgressionDirection.LTR;
 		this.#assignedSlots = assignSpreadSlots(
 			this.readerDocuments.map((document) => document.getSourceContentDocument()),
@@ -163,6 +167,12 @@ export class SpreadPageStream extends PageStream {
 		];
 	}
 
+	override getExpectedSpreadSlot(page: IRenderableDocumentPage): PageSpreadSlot {
+		const documentIndex = this.getDocumentIndex(page);
+		const firstSlot = this.#firstSlots.get(documentIndex) ?? this.#findFirstSlot(documentIndex);
+		return getSlotOfPage(firstSlot, page.getPageIndex(), this.#direction);
+	}
+
 	override destroy(): void {
 		super.destroy();
 		for (const { page } of this.#blankPages.values()) {
@@ -172,16 +182,15 @@ export class SpreadPageStream extends PageStream {
 	}
 
 	#place(page: IRenderableDocumentPage): SpreadSlotPage {
-		return getOrCreate(this.#slotPages, page, () => {
-			const firstSlot = this.#getFirstSlot(this.getDocumentIndex(page));
-			return new SpreadSlotPage(page, getSlotOfPage(firstSlot, page.getPageIndex(), this.#direction));
-		});
+		const decideSlot = () =>
+			getSlotOfPage(this.#getFirstSlot(this.getDocumentIndex(page)), page.getPageIndex(), this.#direction);
+		return getOrCreate(this.#slotPages, page, () => new SpreadSlotPage(page, decideSlot));
 	}
 
 	#keepFormerSlot(page: IRenderableDocumentPage): void {
 		const documentIndex = this.getDocumentIndex(page);
-		const slot = this.#formerPage?.getSpreadSlot();
-		const isSameDocument = this.#formerPage?.getReaderDocument() === page.getReaderDocument();
+		const slot = this.#formerPlace?.spreadSlot;
+		const isSameDocument = this.#formerPlace?.readerDocument === page.getReaderDocument();
 		const isUndecided = !this.#firstSlots.has(documentIndex) && !this.#assignedSlots[documentIndex];
 		if (isSameDocument && isUndecided && (slot === "LEFT" || slot === "RIGHT")) {
 			this.#firstSlots.set(documentIndex, getSlotOfPage(slot, page.getPageIndex(), this.#direction));
@@ -190,14 +199,15 @@ export class SpreadPageStream extends PageStream {
 
 	/** Decided once for each document, by what is known of its neighbours at that time. */
 	#getFirstSlot(documentIndex: number): TakenSlot {
-		return getOrCreate(
-			this.#firstSlots,
-			documentIndex,
-			() =>
-				this.#assignedSlots[documentIndex] ??
-				this.#getSlotAfterDocument(documentIndex - 1) ??
-				this.#getSlotBeforeDocument(documentIndex + 1) ??
-				getFirstSide(this.#direction),
+		return getOrCreate(this.#firstSlots, documentIndex, () => this.#findFirstSlot(documentIndex));
+	}
+
+	#findFirstSlot(documentIndex: number): TakenSlot {
+		return (
+			this.#assignedSlots[documentIndex] ??
+			this.#getSlotAfterDocument(documentIndex - 1) ??
+			this.#getSlotBeforeDocument(documentIndex + 1) ??
+			getFirstSide(this.#direction)
 		);
 	}
 

@@ -18,17 +18,18 @@ import type { VisibleContentRects } from "../VisibleContentRects.ts";
 /** A page in the place of the spread that the page stream gave it. */
 export class SpreadSlotPage implements IRenderableDocumentPage {
 	readonly page: IRenderableDocumentPage;
-	readonly #spreadSlot: PageSpreadSlot;
+	readonly #decideSpreadSlot: () => PageSpreadSlot;
 	/** The page calls its listeners with itself; those of the wrapper must hear of the wrapper. */
 	readonly #listeners = new Map<PageStateListener, PageStateListener>();
 
-	constructor(page: IRenderableDocumentPage, spreadSlot: PageSpreadSlot) {
+	/** The slot is decided when somebody asks for it: pages are also loaded only to be counted. */
+	constructor(page: IRenderableDocumentPage, decideSpreadSlot: () => PageSpreadSlot) {
 		this.page = page;
-		this.#spreadSlot = spreadSlot;
+		this.#decideSpreadSlot = decideSpreadSlot;
 	}
 
 	getSpreadSlot(): PageSpreadSlot {
-		return this.#spreadSlot;
+		return this.#decideSpreadSlot();
 	}
 
 	addStateChangeListener(listener: PageStateListener): void {
@@ -136,7 +137,7 @@ export class SpreadSlotPage implements IRenderableDocumentPage {
 	}
 
 	renderTo(element: HTMLElement): void {
-		setSpreadAlignment(element, this.#spreadSlot);
+		setSpreadAlignment(element, this.getSpreadSlot());
 		this.page.renderTo(element);
 	}
 

@@ -1,6 +1,8 @@
 import { type Length, LengthUtils } from "../../../core/util/LengthUtils.ts";
 import type { IReaderViewOptions } from "../readerViewOptions.ts";
-import type { IBox, TransformMatrix } from "./TransformMatrix.ts";
+import { type IBox, TransformMatrix } from "./TransformMatrix.ts";
+
+const leastVisiblePx = 0.01;
 
 /** What a transform must respect; all boxes are in coordinates of the renderer element. */
 export interface TransformLimits {
@@ -52,14 +54,14 @@ export function measureTransformLimits(
 	};
 }
 
-/** The length wins over the text; what neither tells clearly is half the size. */
-export function maxPanOffset(length: Length | null, text: string, size: number): number {
+/** The length wins over the text; what neither tells clearly is half the size. Hosts may write a number for the text. */
+export function maxPanOffset(length: Length | null, text: unknown, size: number): number {
 	let pixels: number | undefined;
 	if (length) {
 		pixels = LengthUtils.getLengthAsCssPixels(length, size);
-	} else if (text.includes("%")) {
+	} else if (typeof text === "string" && text.includes("%")) {
 		pixels = (Number.parseFloat(text) / 100) * size;
-	} else if (text.includes("px")) {
+	} else if (typeof text === "string" && text.includes("px")) {
 		pixels = Number.parseFloat(text);
 	}
 	return pixels !== undefined && Number.isFinite(pixels) ? pixels : size / 2;
@@ -81,7 +83,16 @@ export function clampTransform(wanted: TransformMatrix, limits: TransformLimits)
 		{ start: bounds.y, size: bounds.height },
 		(rendererBox.height - renderer.height) / 2 - matrix.f,
 	);
-	return dx === 0 && dy === 0 ? matrix : matrix.translate(dx / matrix.a, dy / matrix.d);
+	const result = dx === 0 && dy === 0 ? matrix : matrix.translate(dx / matrix.a, dy / matrix.d);
+	return isVisible(result, rendererBox) ? result : TransformMatrix.identity;
+}
+
+/** Rounding leaves a trace of every zoom that was taken back, and over pages with any transform a swipe turns none. */
+function isVisible(matrix: TransformMatrix, box: IBox): boolean {
+	const { x, y, width, height } = matrix.mapBox(box);
+	return [x - box.x, y - box.y, width - box.width, height - box.height].some(
+		(change) => Math.abs(change) > leastVisiblePx,
+	);
 }
 
 /** Rescales about the content shown at the renderer's centre. */

@@ -107,6 +107,19 @@ describe("a navigation", () => {
 		},
 	);
 
+	it("tells its end before the state that follows from it", async () => {
+		const { view, events } = open();
+		await view.goToStart();
+		view.addEngineEventListener("navigationEnded", () => events.push("ended"));
+		view.addEngineEventListener("readerViewStateDataChanged", () => {
+			events.push(`can turn back: ${view.canPerformPrevious()}`);
+		});
+		await view.next();
+		await vi.waitFor(() => expect(events).toContain("can turn back: true"));
+		expect(events.indexOf("can turn back: true")).toBeGreaterThan(events.indexOf("ended"));
+		expect(events).toContain("ended");
+	});
+
 	it("tells its end to background work even if it was never announced", async () => {
 		const { view, record, events } = open();
 		record(...announcements, "readerViewStateDataChanged");

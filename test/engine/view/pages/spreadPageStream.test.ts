@@ -93,6 +93,16 @@ describe("a stream of spreads", () => {
 		}
 	});
 
+	it("keeps chapters together, also when somebody has only looked up the page of one", async () => {
+		const { documents, stream } = createPageStream([2, 2], { spreads: "TWO_PAGES" });
+		const start = await stream.loadFirstPage();
+		const lookedUp = await stream.loadPageByReaderDocumentPageIndex(documents[1] as never, 1);
+		expect(stream.getExpectedSpreadSlot(lookedUp)).toBe("RIGHT");
+		stream.unloadPage(lookedUp);
+		const pages = await turnAll(stream, start, true);
+		expect(pages.map(describePage).join(", ")).toBe("R 0:0, L 0:1, R 1:0, L 1:1");
+	});
+
 	it("alternates sides, honours fixed slots and shows the same pages on the way back", async () => {
 		let seed = 7;
 		const random = (limit: number) => {

@@ -35,12 +35,24 @@ describe("a transform", () => {
 		expect(a >= 1 && a <= 5).toBe(true);
 	});
 
+	it("that nobody could see is none, since pages with a transform can't be turned by a swipe", () => {
+		for (const [scale, x, isNone] of [
+			[0.96, 8 + 1e-6, true],
+			[1, 0.1, false],
+			[1.001, 0, false],
+		] as const) {
+			const transform = clampTransform(TransformMatrix.of(scale, x, x), { ...limits, maxPanOffsetX: 100 });
+			expect(transform.isIdentity()).toBe(isNone);
+		}
+	});
+
 	it.each([
 		[{ value: 10, unit: LengthUnit.PERCENT }, "30px", 20],
 		[null, "25%", 50],
 		[null, "30px", 30],
 		[null, "wide", 100],
 		[null, "x%", 100],
+		[null, 30, 100],
 	])("may be pulled past the edge by %j or else %s", (length, text, pixels) => {
 		expect(maxPanOffset(length, text, 200)).toBe(pixels);
 	});
