@@ -35,9 +35,9 @@ export class ViewDocuments {
 
 	/** Null until it is known. */
 	getPageAspectRatio(): number | null {
-		const { defaultPageAspectRatio, forcePageAspectRatio } = this.#model.getOptions();
+		const { defaultPageAspectRatio } = this.#model.getOptions();
 		const own = this.#pageAspectRatio;
-		return forcePageAspectRatio ?? (own === undefined ? null : (own ?? defaultPageAspectRatio));
+		return this.#getForcedPageAspectRatio() ?? (own === undefined ? null : (own ?? defaultPageAspectRatio));
 	}
 
 	/** The pages are laid out again when it has come. */
@@ -96,8 +96,13 @@ export class ViewDocuments {
 	}
 
 	#needsPageAspectRatio(): boolean {
+		return this.#getForcedPageAspectRatio() === null && this.#model.getRenderers().usesPageAspectRatio();
+	}
+
+	/** No page can have a ratio of 0 or less. */
+	#getForcedPageAspectRatio(): number | null {
 		const { forcePageAspectRatio } = this.#model.getOptions();
-		return forcePageAspectRatio === null && this.#model.getRenderers().usesPageAspectRatio();
+		return forcePageAspectRatio !== null && forcePageAspectRatio > 0 ? forcePageAspectRatio : null;
 	}
 
 	async #layOut(readerDocuments: readonly IReaderDocument[]): Promise<void> {

@@ -92,6 +92,7 @@ describe("a reader view", () => {
 		["none", { pageAspectRatio: null }, {}, 10 / 15],
 		["an impossible one", { pageAspectRatio: Number.POSITIVE_INFINITY }, {}, 10 / 15],
 		["one that the host overrides", { pageAspectRatio: 0.7 }, { forcePageAspectRatio: 1.5 }, 1.5],
+		["one that no page can have", { pageAspectRatio: 0.7 }, { forcePageAspectRatio: -1 }, 0.7],
 	])(
 		"takes the page aspect ratio from the book when it states %s",
 		async (_, publication, options, ratio) => {
