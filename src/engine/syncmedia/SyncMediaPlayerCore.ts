@@ -114,6 +114,8 @@ export class SyncMediaPlayerCore {
 		const isRemoved = this.#bindings.remove(renderer);
 		if (isRemoved) {
 			this.updateReadiness();
+			// The others may have finished their segment already.
+			this.advanceFrom(this.#activeSegmentIndex);
 		}
 		return isRemoved;
 	}

@@ -225,6 +225,15 @@ it("gives a renderer that comes late all that was set before, and the place wher
 	expect(late.playing).toBe(true);
 });
 
+it("goes on when the renderer that it waited for is taken away", async () => {
+	const { fakes, player, takeEvents } = openPlayer([{}, {}]);
+	player.play();
+	fakes[0]?.finish();
+	await takeEvents();
+	player.removeMediaObjectRenderer(fakes[1] as FakeSyncMediaRenderer);
+	expect(await takeEvents()).toBe("TimelinePositionChanged SegmentActive");
+});
+
 it("writes a clip's real length into the timeline", async () => {
 	const { fakes, player, takeEvents, timeline } = openPlayer([{}]);
 	fakes[0]?.callbacks.onSegmentDurationChanged(0, 4000);

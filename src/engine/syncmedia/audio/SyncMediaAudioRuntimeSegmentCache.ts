@@ -39,6 +39,8 @@ export class SyncMediaAudioRuntimeSegmentCache {
 	readonly #mediaObjects: readonly ISyncMediaObject[];
 	readonly #loader: SyncMediaAudioElementLoader;
 	readonly #loads = new Map<number, SegmentLoad>();
+	/** Media objects that the device can't play. Each try reads the whole file, so none is made ahead of the position. */
+	readonly #refused = new Set<number>();
 	/** What the window was last laid around. */
 	#segmentIndex = -1;
 	#offsetMs = 0;
@@ -170,16 +172,23 @@ export class SyncMediaAudioRuntimeSegmentCache {
 			this.#learnLength(entry);
 			return;
 		}
+		if (segmentIndex !== this.#segmentIndex && this.#refused.has(ref.objectIndex)) {
+			return;
+		}
 		const load: SegmentLoad = { entry: null, promise: this.#loadClip(segmentIndex, ref, offsetMs) };
 		this.#loads.set(segmentIndex, load);
 		load.promise.then(
 			(entry) => {
+				this.#refused.delete(ref.objectIndex);
 				if (this.#loads.get(segmentIndex) === load) {
 					load.entry = entry;
 					this.#learnLength(entry);
 				}
 			},
-			() => {
+			(error) => {
+				if (error?.errorType === EngineErrorType.SYNC_MEDIA_AUDIO_ELEMENT_ERROR) {
+					this.#refused.add(ref.objectIndex);
+				}
 				// The next one who wants it tries again.
 				if (this.#loads.get(segmentIndex) === load) {
 					this.#loads.delete(segmentIndex);

@@ -272,6 +272,25 @@ it("loads what lies around the position, but nothing behind a clip of unknown le
 	expect(await openFiles(null)).toBe("c");
 });
 
+it("reads a file that the device refuses no further time before its turn comes", async () => {
+	const source = createSource(bytes);
+	const { provider: noSound } = createSource(new Uint8Array(500));
+	const { fetch } = source.provider;
+	const fetchRefused = vi.fn(noSound.fetch);
+	source.provider.fetch = (url, options) =>
+		(String(url).endsWith("b.mp3") ? fetchRefused : fetch)(url, options);
+	const clips = [0, 1000, 2000].map((start): Clip => ["a.mp3", start, start + 1000]);
+	const audio = open([...clips, ["b.mp3", 0, 1000]], {}, source);
+	await prepare(audio, 0);
+	await eventually(() => expect(logError).toHaveBeenCalled());
+	await prepare(audio, 1);
+	await prepare(audio, 2);
+	expect(fetchRefused).toHaveBeenCalledTimes(1);
+	audio.seek(3);
+	await eventually(() => expect(audio.calls.at(-1)).toBe("error 3 MEDIA_LOAD_ERROR true"));
+	expect(fetchRefused).toHaveBeenCalledTimes(2);
+});
+
 it("waits for news from an EdgeHTML element even when it is ready", async () => {
 	vi.spyOn(BrowserDetector, "isRenderingEngine").mockImplementation((name) => name === "EdgeHTML");
 	const audio = open([["a.mp3", 0, 4000]]);
