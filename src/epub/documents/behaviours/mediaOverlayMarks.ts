@@ -37,6 +37,11 @@ export function createMediaOverlayClasses(
 	};
 }
 
+/** Some books name several where only one is allowed. */
+export function splitClasses(names: string): string[] {
+	return names.split(/\s+/).filter(Boolean);
+}
+
 /** Null when the target is no single element. */
 export function getTargetElementId(target: MediaOverlayElementTarget | null): string | null {
 	return /^#(.+)$/s.exec(target?.selector ?? "")?.[1] ?? null;

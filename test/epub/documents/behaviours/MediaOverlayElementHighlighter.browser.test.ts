@@ -42,10 +42,13 @@ it("marks what is read, its ancestors, and the page that plays", () => {
 	expect(marked(page, "active")).toEqual([]);
 });
 
-it("has class names of its own", () => {
+it.each([
+	[null, "-epub-media-overlay-active"],
+	["two names", "two names"],
+])("with the class %s from the book marks by %s", (activeClass, marks) => {
 	const page = new DOMParser().parseFromString("<p id='a'></p>", "text/html");
-	const highlighter = createHighlighter(null, null);
+	const highlighter = createHighlighter(activeClass, null);
 	highlighter.setDocument(page);
 	highlighter.setActiveSegment(target("#a"));
-	expect(page.body.innerHTML).toBe('<p id="a" class="-epub-media-overlay-active"></p>');
+	expect(page.body.innerHTML).toBe(`<p id="a" class="${marks}"></p>`);
 });
