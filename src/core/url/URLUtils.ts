@@ -2,6 +2,7 @@ import { percentDecode } from "./percentEncoding.ts";
 import { URL } from "./URL.ts";
 import { parseUrl } from "./urlParser.ts";
 import { serializePath, serializeSchemeAndAuthority, serializeUrl } from "./urlRecord.ts";
+import { urlScheme } from "./urlScheme.ts";
 
 const normalizedSegment = /^[\w\-.!~*'()]*$/;
 
@@ -58,7 +59,9 @@ export class URLUtils {
 		if (typeof url !== "string") {
 			return url;
 		}
-		const resolved = new URL(url, base ?? undefined);
+		// Books from Windows may part folders by backslashes. In web addresses the standard reads them as slashes.
+		const isWindowsPath = url.includes("\\") && urlScheme(url) === null;
+		const resolved = new URL(isWindowsPath ? url.replace(/\\/g, "/") : url, base ?? undefined);
 		URLUtils.normalizePathnamePercentEncoding(resolved);
 		return resolved;
 	}

@@ -13,7 +13,7 @@ export type StorageChangeListener = (change: StorageChange) => void;
 
 const defaultSizeLimit = 5_000_000;
 
-/** What the scripts of one publication keep. The host stores it between readings. */
+/** What the scripts of one publication keep while it is open. */
 export class EpubPublicationStorage implements IPublicationStorage {
 	// A map, since a script may call an item "__proto__".
 	#items = new Map<string, string>();
@@ -58,7 +58,7 @@ export class EpubPublicationStorage implements IPublicationStorage {
 		return this.#size;
 	}
 
-	/** Of what scripts store; the host may set more. */
+	/** Of what scripts store. A state may be larger. */
 	getStorageSizeLimit(): number {
 		return this.#sizeLimit;
 	}

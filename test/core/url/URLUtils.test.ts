@@ -40,6 +40,13 @@ describe("URLUtils", () => {
 		expect(copy.href).toBe(new URL(text).href);
 	});
 
+	it.each([
+		["..\\i\\a.png", "zip://x/i/a.png"],
+		["data:text/css,a\\b", "data:text/css,a\\b"],
+	])("takes %s for the address %s", (text, href) => {
+		expect(URLUtils.resolve(text, "zip://x/t/a.xhtml").href).toBe(href);
+	});
+
 	it("tells valid URLs", () => {
 		expect(["urn:x", "a/b", "", null].map(URLUtils.isValidUrl)).toEqual([true, false, false, false]);
 	});

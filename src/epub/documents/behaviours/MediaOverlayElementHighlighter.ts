@@ -4,11 +4,14 @@ import {
 	getTargetElementId,
 	type MediaOverlayClasses,
 	type MediaOverlayElementTarget,
+	splitClasses,
 } from "./mediaOverlayMarks.ts";
 
 /** Marks what is read aloud with the classes that the book's stylesheets know. */
 export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter {
-	readonly #classes: MediaOverlayClasses;
+	readonly #activeClasses: readonly string[];
+	readonly #playbackClasses: readonly string[];
+	readonly #ancestorClasses: readonly string[];
 	#document: Document | null = null;
 	#target: MediaOverlayElementTarget | null = null;
 	#activeElement: Element | null = null;
@@ -16,8 +19,10 @@ export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter 
 	#isPlaying = false;
 	#isDestroyed = false;
 
-	constructor(classes: MediaOverlayClasses) {
-		this.#classes = classes;
+	constructor({ active, playback, ancestor }: MediaOverlayClasses) {
+		this.#activeClasses = splitClasses(active);
+		this.#playbackClasses = splitClasses(playback);
+		this.#ancestorClasses = splitClasses(ancestor ?? "");
 	}
 
 	/** Null when the document is taken down. It is left as it is. */
@@ -56,7 +61,9 @@ export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter 
 
 	#updatePlaybackClass(): void {
 		const root = this.#document && rootOf(this.#document);
-		root?.classList.toggle(this.#classes.playback, this.#isPlaying);
+		for (const name of this.#playbackClasses) {
+			root?.classList.toggle(name, this.#isPlaying);
+		}
 	}
 
 	#applyTarget(): void {
@@ -67,28 +74,28 @@ export class MediaOverlayElementHighlighter implements IMediaOverlayHighlighter 
 		const element = id ? elementById(this.#document, id) : null;
 		if (element !== this.#activeElement) {
 			if (this.#activeElement) {
-				classListOf(this.#activeElement).remove(this.#classes.active);
+				classListOf(this.#activeElement).remove(...this.#activeClasses);
 			}
 			if (element) {
-				classListOf(element).add(this.#classes.active);
+				classListOf(element).add(...this.#activeClasses);
 			}
 			this.#activeElement = element;
 		}
-		if (this.#classes.ancestor) {
-			this.#markAncestors(element, this.#classes.ancestor);
+		if (this.#ancestorClasses.length > 0) {
+			this.#markAncestors(element);
 		}
 	}
 
-	#markAncestors(element: Element | null, ancestorClass: string): void {
+	#markAncestors(element: Element | null): void {
 		const ancestors = element ? ancestorsOf(element) : [];
 		for (const former of this.#ancestors) {
 			if (!ancestors.includes(former)) {
-				classListOf(former).remove(ancestorClass);
+				classListOf(former).remove(...this.#ancestorClasses);
 			}
 		}
 		for (const ancestor of ancestors) {
 			if (!this.#ancestors.includes(ancestor)) {
-				classListOf(ancestor).add(ancestorClass);
+				classListOf(ancestor).add(...this.#ancestorClasses);
 			}
 		}
 		this.#ancestors = ancestors;

@@ -1,6 +1,5 @@
 import {
 	findAll,
-	getAttribute,
 	isElement,
 	isHtmlElement,
 	parentOf,
@@ -43,7 +42,7 @@ export async function giveInkGrounds(
 	}
 	for (const picture of findAll(root, "img, image")) {
 		await work.rest();
-		const url = getPictureUrl(picture) ?? getAttribute(picture, "href");
+		const url = getPictureUrl(picture);
 		if (url && (await lookForInk(url, picture))) {
 			setImportant(findBox(picture), { "background-color": ground });
 		}

@@ -24,21 +24,22 @@ export function getMediaOverlayClasses(readerPublication: IEpubReaderPublication
 	);
 }
 
-/** Books and apps may leave them empty. Of several words the first is taken: elements refuse a class with blanks. */
+/** Books and apps may leave them empty. */
 export function createMediaOverlayClasses(
-	active: string | null,
-	playback: string | null,
+	active: string,
+	playback: string,
 	ancestor: string | null,
 ): MediaOverlayClasses {
 	return {
-		active: findFirstWord(active) ?? defaultActiveClass,
-		playback: findFirstWord(playback) ?? defaultPlaybackClass,
-		ancestor: findFirstWord(ancestor),
+		active: active || defaultActiveClass,
+		playback: playback || defaultPlaybackClass,
+		ancestor: ancestor || null,
 	};
 }
 
-function findFirstWord(text: string | null): string | null {
-	return /\S+/.exec(text ?? "")?.[0] ?? null;
+/** Some books name several where only one is allowed. */
+export function splitClasses(names: string): string[] {
+	return names.split(/\s+/).filter(Boolean);
 }
 
 /** Null when the target is no single element. */

@@ -39,7 +39,8 @@ export function focusNearPoint(
 
 export function focusWithoutScrolling(element: Element): void {
 	const { focus } = isHtmlElement(element) ? HTMLElement.prototype : (element as SVGElement);
-	focus.call(element as HTMLElement, { preventScroll: true });
+	// Elements that the browser knows nothing of have none.
+	focus?.call(element as HTMLElement, { preventScroll: true });
 }
 
 /**

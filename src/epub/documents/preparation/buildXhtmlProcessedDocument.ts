@@ -87,9 +87,10 @@ export function buildXhtmlProcessedDocument(
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors([
 			new DataAttributeStripper(),
-			new RefreshStripper(),
 			new AutoplayProcessor(),
+			// Before the next one makes such elements look harmless.
 			new HeadFilterProcessor(),
+			new RefreshStripper(),
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
 			new PictureObjectProcessor(),

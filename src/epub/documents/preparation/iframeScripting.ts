@@ -2,6 +2,14 @@ import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { URL } from "../../../core/url/URL.ts";
 import { EpubRemoteResourcePolicyType, type IRemoteResourcePolicy } from "../../contracts.ts";
 
+/** Whether documents may load anything from the web. Their security policy tells what. */
+export function isAnyRemoteAllowed({ policyType }: IRemoteResourcePolicy): boolean {
+	return (
+		policyType === EpubRemoteResourcePolicyType.ALLOW_ALL ||
+		policyType === EpubRemoteResourcePolicyType.WHITELIST
+	);
+}
+
 /** Whether documents may load at least some resources of this kind from the web. */
 export function isRemoteAllowed(
 	{ policyType, whitelistDirectives }: IRemoteResourcePolicy,

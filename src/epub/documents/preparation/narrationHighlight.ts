@@ -5,6 +5,7 @@ import {
 	defaultActiveClass,
 	defaultPlaybackClass,
 	getMediaOverlayClasses,
+	splitClasses,
 } from "../behaviours/mediaOverlayMarks.ts";
 import { parseCssColor } from "../css/CssColor.ts";
 
@@ -36,7 +37,10 @@ export function createNarrationHighlight(
 	}
 	background.alpha = opacity;
 	const { active } = getMediaOverlayClasses(readerDocument.getReaderPublication());
-	return [`.${CSS.escape(active)} {background-color: ${background} !important; color: ${text} !important}`];
+	const selector = splitClasses(active)
+		.map((name) => `.${CSS.escape(name)}`)
+		.join("");
+	return [`${selector} {background-color: ${background} !important; color: ${text} !important}`];
 }
 
 function isNarrated(readerDocument: IEpubReaderDocument): boolean {

@@ -34,6 +34,7 @@ function attributeNameOf(element: Element): string {
 		case "video":
 			return "poster";
 		default:
-			return "xlink:href";
+			// Newer drawings leave out the namespace, and browsers look there first.
+			return getAttribute(element, "href") === null ? "xlink:href" : "href";
 	}
 }

@@ -15,7 +15,6 @@ import { readImageSource } from "../behaviours/mediaSources.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
-import { ContentDocumentTransformer } from "../preparation/ContentDocumentTransformer.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { createNode } from "./domRecords.ts";
 import type { ImageSourceProxy } from "./sources/ImageSourceProxy.ts";
@@ -104,8 +103,10 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 		// A video without a poster would get a black one.
 		await waitAtMost(posterTimeoutMs, Promise.all(videos.map((video) => images.waitForSource(video))));
 	}
-	const transformer = new ContentDocumentTransformer();
-	transformer.addProcessors([new MediaLoadWaiter()]);
-	await transformer.transform(document);
+	const waiter = new MediaLoadWaiter();
+	for (const element of findAllInDocument(document, "img, video")) {
+		waiter.leaveElement(element, localNameOf(element));
+	}
+	await waiter.finish(document);
 	await finishUrgentWork(fitDocumentIntoWidth(document, []));
 }

@@ -1,16 +1,13 @@
 import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { ReadingSystemUtils } from "../../../engine/ReadingSystemUtils.ts";
-import {
-	EpubRemoteResourcePolicyType,
-	type IEpubLocatorContext,
-	type IEpubReaderPublicationOptions,
-} from "../../contracts.ts";
+import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import type { EpubPublicationStorage } from "../EpubPublicationStorage.ts";
 import { getPalette } from "../preparation/getPalette.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { type ChildIframeEntry, IFrameMessageType, type InitMessage } from "./iframeMessages.ts";
 
@@ -80,9 +77,8 @@ export function createInitMessage(
 	};
 }
 
-/** At least some: the document's security policy tells which. */
 export function areRemoteResourcesAllowed({
 	remoteResourcesScriptedDocumentsOptions,
 }: IEpubReaderPublicationOptions): boolean {
-	return remoteResourcesScriptedDocumentsOptions.policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
+	return isAnyRemoteAllowed(remoteResourcesScriptedDocumentsOptions);
 }

@@ -1,13 +1,10 @@
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
-import {
-	EpubRemoteResourcePolicyType,
-	type IEpubLocatorContext,
-	type IEpubReaderPublicationOptions,
-} from "../../contracts.ts";
+import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { hideFarBlocks } from "../layout/farBlocks.ts";
 import { createFontLoader } from "../preparation/createFontLoader.ts";
 import { createSafetyProcessors } from "../preparation/createSafetyProcessors.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
 import { limitPicturesOnPage } from "../preparation/limits/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
 import { PictureFilterPlugin } from "../stylesheets/PictureFilterPlugin.ts";
@@ -25,8 +22,7 @@ export async function prepareSameOriginDocumentView(
 	options: IEpubReaderPublicationOptions,
 	reflowable: boolean,
 ): Promise<SameOriginDocumentView> {
-	const { policyType } = options.remoteResourcesNonScriptedDocumentsOptions;
-	const allowRemote = policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
+	const allowRemote = isAnyRemoteAllowed(options.remoteResourcesNonScriptedDocumentsOptions);
 	const fontLoader = createFontLoader(processedDocument, options, false);
 	const pictureFilter = new PictureFilterPlugin(
 		processedDocument.getReaderDocument().getSourceContentDocument(),

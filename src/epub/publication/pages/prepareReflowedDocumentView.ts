@@ -1,14 +1,11 @@
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
-import {
-	EpubRemoteResourcePolicyType,
-	type IEpubLocatorContext,
-	type IEpubReaderPublicationOptions,
-} from "../../contracts.ts";
+import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { measureElements } from "../../documents/layout/measureElements.ts";
 import { DetailsOpener } from "../../documents/preparation/attributeProcessors.ts";
 import { createFontLoader } from "../../documents/preparation/createFontLoader.ts";
 import { createSafetyProcessors } from "../../documents/preparation/createSafetyProcessors.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
+import { isAnyRemoteAllowed } from "../../documents/preparation/iframeScripting.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
 import { PictureFilterPlugin } from "../../documents/stylesheets/PictureFilterPlugin.ts";
 import {
@@ -31,8 +28,7 @@ export async function prepareReflowedDocumentView(
 ): Promise<ReflowedDocumentView> {
 	// Pages with frames that only scripts can fill are shown where nothing loads object URLs.
 	const isInline = processedDocument.needsScriptingForIframes();
-	const { policyType } = options.remoteResourcesNonScriptedDocumentsOptions;
-	const allowRemote = policyType !== EpubRemoteResourcePolicyType.DENY_ALL;
+	const allowRemote = isAnyRemoteAllowed(options.remoteResourcesNonScriptedDocumentsOptions);
 	const fontLoader = createFontLoader(processedDocument, options, isInline);
 	const counterDetector = new CounterDetectorPlugin();
 	const siblingRewriter = new SiblingSelectorRewriterPlugin();

@@ -43,12 +43,12 @@ it("marks what is read, its ancestors, and the page that plays", () => {
 });
 
 it.each([
-	["no class", null, "-epub-media-overlay-active"],
-	["several words, which elements refuse as a class", "read aloud", "read"],
-])("finds a class for books that name %s", (_, named, used) => {
+	[null, "-epub-media-overlay-active"],
+	["two names", "two names"],
+])("with the class %s from the book marks by %s", (activeClass, marks) => {
 	const page = new DOMParser().parseFromString("<p id='a'></p>", "text/html");
-	const highlighter = createHighlighter(named, null);
+	const highlighter = createHighlighter(activeClass, null);
 	highlighter.setDocument(page);
 	highlighter.setActiveSegment(target("#a"));
-	expect(page.body.innerHTML).toBe(`<p id="a" class="${used}"></p>`);
+	expect(page.body.innerHTML).toBe(`<p id="a" class="${marks}"></p>`);
 });

@@ -106,6 +106,13 @@ describe("a prepared chapter", () => {
 		expect(document.getRootElement().firstElementChild?.localName).toBe("head");
 	});
 
+	it("keeps nothing of an order to go elsewhere", async () => {
+		const document = await build({
+			"a.xhtml": chapter("", '<meta http-equiv="refresh" content="9;url=b.xhtml"/>'),
+		});
+		expect(document.serializeDocument()).not.toContain("b.xhtml");
+	});
+
 	it.each([
 		['<?xml-stylesheet type="text/xsl" href="a"?>', ""],
 		['<?xml version="1.0" encoding="iso-8859-1"?>', '<?xml version="1.0" encoding="UTF-8"?>'],

@@ -25,7 +25,10 @@ it("reports every click, whatever the book does with it", async () => {
 		body: `<p id="plain">Text</p><p id="inline" data-lumestra-inline-script-onclick="void 0"><i id="in">x</i></p>
 			<p id="stopped">x</p><p id="removed"><b id="gone">x</b></p><p id="bubble">x</p>`,
 		scripts: [
-			`$("stopped").addEventListener("click", (event) => event.stopPropagation());
+			`$("stopped").addEventListener("click", (event) => {
+				event.stopPropagation();
+				tell(event._processed, event._propagationStopped, event._immediatePropagationStopped);
+			});
 			$("removed").onclick = () => $("gone").remove();
 			$("bubble").addEventListener("click", (event) => { event.cancelBubble = true; event.preventDefault() });
 			for (const id of ["plain", "in", "gone", "stopped", "bubble"]) send($(id), "click", { clientX: 7 });`,
@@ -49,12 +52,13 @@ it("reports every click, whatever the book does with it", async () => {
 		["stopped", true, false, [], 3, 7],
 		["bubble", true, true, [], 5, 7],
 	]);
+	expect(frame.told[0]).toEqual([true, true, false]);
 });
 
 it("keeps links from leaving the document, and runs those that are scripts", async () => {
 	const xlink = `xmlns:xlink="http://www.w3.org/1999/xlink"`;
 	await run({
-		body: `<a id="a" href="two.xhtml#x"><b id="near">x</b></a><a id="js" data-lumestra-inline-script-href="javascript:tell('ran')">x</a>
+		body: `<a id="a" href="two.xhtml#x"><b id="near">x</b></a><a id="js" data-lumestra-inline-script-href="javascript:tell('ran 100%')">x</a>
 			<svg xmlns="http://www.w3.org/2000/svg" ${xlink}><a xlink:href="two.xhtml"><text id="svg">x</text></a></svg>
 			<a id="taken" href="three.xhtml">x</a>`,
 		scripts: [
@@ -68,7 +72,7 @@ it("keeps links from leaving the document, and runs those that are scripts", asy
 		["", true],
 		["", true],
 	]);
-	expect(frame.told).toContainEqual(["ran"]);
+	expect(frame.told).toContainEqual(["ran 100%"]);
 });
 
 it("takes a link's click also when its listener ends the event", async () => {

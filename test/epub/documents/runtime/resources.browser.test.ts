@@ -13,7 +13,7 @@ const imageSource = (src: string) =>
 
 it("shows the book's pictures wherever scripts name them", async () => {
 	frame = await ScriptedFrame.open({
-		body: `<img id="a" alt="" ${imageSource("one.svg")}/><p id="p">x</p><img id="last" alt=""/>`,
+		body: `<img id="a" alt="" ${imageSource("one.svg")}/><p id="p">x</p><p id="q"/><p id="r"/><svg xmlns="http://www.w3.org/2000/svg" id="s"/><img id="last" alt=""/>`,
 		files: { "one.svg": picture(10), "two.svg": picture(30) },
 		scripts: [
 			`const seen = (image) => tell(image.id, image.getAttribute("src"), image.naturalWidth, image.complete);
@@ -29,12 +29,22 @@ it("shows the book's pictures wherever scripts name them", async () => {
 			$("p").innerHTML = '<img id="b" src="two.svg"/>';
 			$("last").src = "nowhere.svg";
 			$("last").setAttribute("src", "one.svg");
-			$("p").style.backgroundImage = "url(one.svg)";
+			const grounds = ["p", "q", "r"].map((id) => $(id).style);
+			grounds[0].backgroundImage = "url(one.svg)";
+			grounds[1].background = "url(one.svg) no-repeat";
+			grounds[2].setProperty("background-image", "url(one.svg)");
+			const drawing = $("s"), late = document.createElementNS(drawing.namespaceURI, "image");
+			drawing.innerHTML = '<image href="one.svg"/>';
+			drawing.append(late);
+			late.setAttribute("href", "one.svg");
 			const timer = setInterval(() => {
 				if ([$("a"), $("b"), $("last")].some((image) => !image.complete || !image.naturalWidth)) return;
-				if (!getComputedStyle($("p")).backgroundImage.includes("blob:")) return;
+				if (grounds.some((style) => !style.backgroundImage.includes("blob:"))) return;
+				if ([...drawing.children].some((image) => image.getBBox().width !== 10)) return;
+				late.setAttribute("xlink:href", "two.svg");
 				clearInterval(timer);
 				[$("a"), $("b"), $("last")].forEach(seen);
+				tell("drawn", late.getAttribute("href"), late.getBBox().width);
 				tell("done");
 			}, 20);`,
 		],
@@ -50,6 +60,7 @@ it("shows the book's pictures wherever scripts name them", async () => {
 			["a", "one.svg", 10, true],
 			["b", "two.svg", 30, true],
 			["last", "one.svg", 10, true],
+			["drawn", "two.svg", 30],
 		]),
 	);
 	const asked = frame.requests.map(({ src }) => src).filter((src) => src === "two.svg");
@@ -129,11 +140,19 @@ it("loads scripts and stylesheets that scripts ask for", async () => {
 			link.rel = "stylesheet";
 			link.onload = () => tell("link", getComputedStyle($("p")).color);
 			link.setAttribute("href", "more.css");
-			document.head.append(script, link);`,
+			const missing = document.createElement("script");
+			missing.onerror = () => tell("missing");
+			missing.src = "nowhere.js";
+			document.head.append(script, link, missing);`,
 		],
 	});
-	await until(() => expect(frame.told).toHaveLength(3));
-	expect(frame.told.sort()).toEqual([["link", "rgb(1, 2, 3)"], ["more"], ["script", "ran", "more.js"]]);
+	await until(() => expect(frame.told).toHaveLength(4));
+	expect(frame.told.sort()).toEqual([
+		["link", "rgb(1, 2, 3)"],
+		["missing"],
+		["more"],
+		["script", "ran", "more.js"],
+	]);
 });
 
 it("lets a script of the book find the address that the book gave it", async () => {

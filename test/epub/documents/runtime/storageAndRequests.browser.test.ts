@@ -87,7 +87,11 @@ const follow = `
 it("finds the book's files for requests, and nothing else", async () => {
 	frame = await ScriptedFrame.open({
 		body: "",
-		files: { "data.json": `{ "a": [1] }`, "list.xml": "<list><item/></list>" },
+		files: {
+			"data.json": `{ "a": [1] }`,
+			"book:/text/data.json": `{ "a": [1] }`,
+			"list.xml": "<list><item/></list>",
+		},
 		scripts: [
 			follow,
 			`const json = follow("json", "data.json", () => {}, "json");
@@ -106,11 +110,17 @@ it("finds the book's files for requests, and nothing else", async () => {
 			`(async () => {
 				const answers = await Promise.all(["data.json", "nowhere.txt", "data:,text"].map((url) => fetch(url)));
 				tell("fetched", await answers[0].json(), await answers[2].text(), ...answers.map(({ status }) => status));
+				const request = new Request("data.json", { headers: { a: "b" } });
+				tell("request", request instanceof Request, request.url, await (await fetch(request)).json());
+				const early = AbortSignal.abort(), late = new AbortController();
+				const results = [fetch("data.json", { signal: early }), fetch("data.json", { signal: late.signal })];
+				late.abort();
+				tell("stopped", ...(await Promise.allSettled(results)).map(({ reason }) => reason?.name));
 			})();`,
 		],
 	});
 	const about = (name: string) => frame.told.filter(([first]) => first === name);
-	await until(() => expect(frame.told).toHaveLength(12));
+	await until(() => expect(frame.told).toHaveLength(14));
 	expect(about("json")).toEqual([
 		["json", { a: [1] }, "12", "book:/text/data.json"],
 		["json", 1, "loadstart", 2, 3, "progress", "progress", 4, "load", "loadend", 200, ""],
@@ -120,6 +130,8 @@ it("finds the book's files for requests, and nothing else", async () => {
 	expect(about("aborted")).toEqual([["aborted", 1, "loadstart", 4, "abort", "loadend", 0, "Aborted"]]);
 	expect(about("data")).toEqual([["data", "text", 4, 4]]);
 	expect(about("fetched")).toEqual([["fetched", { a: [1] }, "text", 200, 404, 200]]);
+	expect(about("request")).toEqual([["request", true, "book:/text/data.json", { a: [1] }]]);
+	expect(about("stopped")).toEqual([["stopped", "AbortError", "AbortError"]]);
 	expect(about("refused").map(([, name]) => name)).toEqual([
 		"InvalidAccessError",
 		"SecurityError",

@@ -81,7 +81,16 @@ function takeLink(event: Event): string {
 /** Browsers don't run them in sandboxed frames. */
 function runScriptLink(link: string): void {
 	const script = createHtmlElement(document, "script");
-	insertNode(script, createText(document, decodeURIComponent(link.replace(/^[^:]*:/, ""))), null);
+	insertNode(script, createText(document, decode(link.replace(/^[^:]*:/, ""))), null);
 	appendToHead(script);
 	removeNode(script);
+}
+
+/** Many authors write "%" as it is. */
+function decode(text: string): string {
+	try {
+		return decodeURIComponent(text);
+	} catch {
+		return text;
+	}
 }

@@ -13,6 +13,13 @@ import { watchedEventTypes } from "./watchedEventTypes.ts";
 
 type Phase = "capture" | "bubble";
 
+/** By these members of an event the book's scripts can learn the same. */
+const eventMembers = {
+	_processed: "isProcessed",
+	_propagationStopped: "isStopped",
+	_immediatePropagationStopped: "isStoppedImmediately",
+} as const;
+
 /** What became of one event. */
 interface EventRecord {
 	/** A listener of the book got it, or is about to. */
@@ -54,6 +61,14 @@ export class DocumentEventInterceptor {
 			},
 		});
 		this.#watchStops();
+		const recordOf = (event: Event) => this.#recordOf(event);
+		for (const [member, name] of Object.entries(eventMembers)) {
+			Object.defineProperty(Event.prototype, member, {
+				get(this: Event) {
+					return recordOf(this)[name];
+				},
+			});
+		}
 	}
 
 	/** Handlers for "capture" come before the book's listeners, the others after them. */

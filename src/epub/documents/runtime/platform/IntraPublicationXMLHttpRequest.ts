@@ -199,16 +199,31 @@ export function installRequestShim(options: RequestShimOptions): void {
 	if (!Reflect.defineProperty(window, "XMLHttpRequest", { value: PublicationRequest })) {
 		Logger.logWarning("XMLHttpRequest is not configurable");
 	}
+	const AnyRequest = new Proxy(window.Request, {
+		// From the frame's own address no relative one leads anywhere.
+		construct: (platform, [input, init], newTarget) =>
+			Reflect.construct(
+				platform,
+				[input.url ? input : new URL(input, options.baseUrl).href, init],
+				newTarget,
+			),
+	});
+	window.Request = AnyRequest;
 	overrideMethod(window, "fetch", async (_window, [input, init], platform) => {
-		const address = (input as Request).url ?? String(input);
-		if (!isOfBook(new URL(address, options.baseUrl), options)) {
-			return platform(input, init);
+		const asked = new AnyRequest(input, init);
+		const { method, signal, url } = asked;
+		if (!signal.aborted && isOfBook(new URL(url), options)) {
+			const request = new PublicationRequest();
+			request.open(method, url);
+			request.responseType = "blob";
+			request.send();
+			signal.addEventListener("abort", () => request.abort());
+			await new Promise((resolve) => request.addEventListener("loadend", resolve));
+			if (!signal.aborted) {
+				return new Response(request.response as Blob, { status: request.status });
+			}
 		}
-		const request = new PublicationRequest();
-		request.open(init?.method ?? "GET", address);
-		request.responseType = "blob";
-		request.send();
-		await new Promise((resolve) => request.addEventListener("loadend", resolve));
-		return new Response(request.response as Blob, { status: request.status });
+		// The platform knows the right error for a request that was aborted.
+		return platform(asked);
 	});
 }

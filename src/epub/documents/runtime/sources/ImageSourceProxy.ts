@@ -1,5 +1,4 @@
 import { localNameOf } from "../../../../core/dom/documentMembers.ts";
-import { XmlNamespace } from "../../../../core/dom/XmlNamespace.ts";
 import { logFailure } from "../../../../core/logging/logFailure.ts";
 import { getPictureUrl, setPictureUrl } from "../../preparation/pictureUrls.ts";
 import type { HostChannel } from "../HostChannel.ts";
@@ -96,18 +95,33 @@ export class ImageSourceProxy {
 		this.#pending.set(element, pending);
 	}
 
+	/** With and without the namespace: older scripts name it, newer ones don't. */
 	#overrideSvgSource(): void {
-		const isMeant = (namespace: unknown, name: unknown) =>
-			namespace === XmlNamespace.XLINK && /^(?:.*:)?href$/.test(String(name));
-		overrideMethod(SVGImageElement.prototype, "setAttributeNS", (image, args, platform) => {
-			const [namespace, name, value] = args;
-			if (!isMeant(namespace, name) || !this.#setSource(image, String(value))) {
-				platform(...args);
-			}
-		});
-		overrideMethod(SVGImageElement.prototype, "getAttributeNS", (image, args, platform) => {
-			const [namespace, name] = args;
-			return (isMeant(namespace, name) ? this.#uses.get(image)?.source : undefined) ?? platform(...args);
-		});
+		const { prototype } = SVGImageElement;
+		const isMeant = (name: unknown) => /^(?:.*:)?href$/.test(String(name));
+		const getSource = (image: Element, name: unknown) =>
+			isMeant(name) ? this.#uses.get(image)?.source : undefined;
+		const setSource = (image: Element, name: unknown, source: unknown) =>
+			isMeant(name) && this.#setSource(image, String(source));
+		overrideMethod(
+			prototype,
+			"getAttribute",
+			(image, args, platform) => getSource(image, args[0]) ?? platform(...args),
+		);
+		overrideMethod(
+			prototype,
+			"getAttributeNS",
+			(image, args, platform) => getSource(image, args[1]) ?? platform(...args),
+		);
+		overrideMethod(
+			prototype,
+			"setAttribute",
+			(image, args, platform) => setSource(image, args[0], args[1]) || platform(...args),
+		);
+		overrideMethod(
+			prototype,
+			"setAttributeNS",
+			(image, args, platform) => setSource(image, args[1], args[2]) || platform(...args),
+		);
 	}
 }

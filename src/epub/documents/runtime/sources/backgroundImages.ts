@@ -1,9 +1,11 @@
 import { rootOf } from "../../../../core/dom/documentMembers.ts";
 import { logFailureAsWarning } from "../../../../core/logging/logFailure.ts";
 import type { HostChannel } from "../HostChannel.ts";
+import { overrideMethod } from "../platform/memberOverride.ts";
 import { fetchImageUrl, isDirectUrl } from "./bookResources.ts";
 
 const property = "background-image";
+const settingProperties = /^background(?:-image)?$/i;
 
 /** As the platform writes a value that begins with one, whatever the script wrote. */
 const firstUrl = /^url\("((?:[^"\\]|\\.)*)"\)/;
@@ -11,18 +13,25 @@ const firstUrl = /^url\("((?:[^"\\]|\\.)*)"\)/;
 /** Lets scripts set pictures of the book behind their elements. */
 export function installBackgroundImages(host: HostChannel): void {
 	const root = rootOf(document);
-	// Browsers keep the member in different places; this prototype comes before all of them.
-	const prototype = root && Object.getPrototypeOf((root as HTMLElement).style);
-	Object.defineProperty(prototype, "backgroundImage", {
-		configurable: true,
-		get(this: CSSStyleDeclaration) {
-			return this.getPropertyValue(property);
-		},
-		set(this: CSSStyleDeclaration, value: unknown) {
-			this.setProperty(property, value === null ? "" : String(value));
-			showImage(this, host).catch(logFailureAsWarning);
-		},
+	// Browsers keep the members in different places; this prototype comes before all of them.
+	const prototype: CSSStyleDeclaration = root && Object.getPrototypeOf((root as HTMLElement).style);
+	overrideMethod(prototype, "setProperty", (style, args, platform) => {
+		platform(...args);
+		if (settingProperties.test(args[0])) {
+			showImage(style, host).catch(logFailureAsWarning);
+		}
 	});
+	for (const [member, name] of Object.entries({ background: "background", backgroundImage: property })) {
+		Object.defineProperty(prototype, member, {
+			configurable: true,
+			get(this: CSSStyleDeclaration) {
+				return this.getPropertyValue(name);
+			},
+			set(this: CSSStyleDeclaration, value: unknown) {
+				this.setProperty(name, value === null ? "" : String(value));
+			},
+		});
+	}
 }
 
 async function showImage(style: CSSStyleDeclaration, host: HostChannel): Promise<void> {
@@ -32,7 +41,8 @@ async function showImage(style: CSSStyleDeclaration, host: HostChannel): Promise
 		const url = await fetchImageUrl(host, source);
 		// A script may have changed it meanwhile.
 		if (style.getPropertyValue(property) === value) {
-			style.setProperty(property, value.replace(firstUrl, `url("${url}")`));
+			const priority = style.getPropertyPriority(property);
+			style.setProperty(property, value.replace(firstUrl, `url("${url}")`), priority);
 		}
 	}
 }

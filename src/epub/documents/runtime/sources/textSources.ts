@@ -37,14 +37,20 @@ function overrideTextSource<Target extends Element, Name extends keyof Target & 
 				return false;
 			}
 			sources.set(element, source);
+			const isCurrent = () => sources.get(element) === source;
 			fetchText(host, source, mediaType)
 				.then((text) => {
-					if (sources.get(element) === source) {
+					if (isCurrent()) {
 						apply(element as Target, text);
 						element.dispatchEvent(new Event("load"));
 					}
 				})
-				.catch(logFailure);
+				.catch((error: unknown) => {
+					if (isCurrent()) {
+						element.dispatchEvent(new Event("error"));
+					}
+					logFailure(error);
+				});
 			return true;
 		},
 	});
