@@ -9,6 +9,7 @@ import {
 	prefixOf,
 	tagNameOf,
 } from "./documentMembers.ts";
+
 export enum NodeType {
 	XML_ELEMENT = 1,
 	TEXT = 3,

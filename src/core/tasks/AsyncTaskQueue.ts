@@ -122,10 +122,11 @@ export class AsyncTaskQueue<Argument = never, Result = unknown> {
 			return;
 		}
 		this.#numberOfRunningTasks++;
-		const ended = () => {
+		const endWith = (settle: (outcome: unknown) => void) => (outcome: unknown) => {
+			settle(outcome);
 			this.#numberOfRunningTasks--;
 			this.#requestStart();
 		};
-		Promise.resolve().then(task.run).then(task.resolve, task.reject).then(ended);
+		Promise.resolve().then(task.run).then(endWith(task.resolve), endWith(task.reject));
 	}
 }

@@ -126,11 +126,11 @@ function encodeForm(text: string): string {
 }
 
 function toPair(parts: Iterable<string>): [string, string] {
-	const [name, value, ...others] = parts;
-	if (name === undefined || value === undefined || others.length > 0) {
+	const pair = Array.from(parts);
+	if (pair.length !== 2) {
 		throw new TypeError("A query parameter needs a name and a value.");
 	}
-	return [toText(name), toText(value)];
+	return [toText(pair[0]), toText(pair[1])];
 }
 
 /** Untyped callers may pass anything, as they may to the platform's class. */

@@ -4,6 +4,7 @@ export type Axis = (typeof Axis)[keyof typeof Axis];
 export const TextDirection = { LTR: "LTR", RTL: "RTL" } as const;
 export type TextDirection = (typeof TextDirection)[keyof typeof TextDirection];
 
+/** For embedders of the engine: the reader page doesn't use it. */
 export enum KeyCode {
 	KEY_LEFT = 37,
 	KEY_RIGHT = 39,

@@ -1,12 +1,16 @@
 import { isHtmlElement, localNameOf, rootOf } from "../dom/documentMembers.ts";
 import { Logger } from "../logging/Logger.ts";
-import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
+import { CoreXmlError, type CoreXmlErrorType } from "./CoreXmlError.ts";
 import { DomParser } from "./DomParser.ts";
+import { openCdataSections } from "./openCdataSections.ts";
 import { removePrefixes } from "./removePrefixes.ts";
 import { repairSelfClosingTags } from "./repairSelfClosingTags.ts";
 
 const htmlDoctype = /<!DOCTYPE\s+html\s*[>[]/i;
 const instructionStart = "<?xml-stylesheet";
+/** With the line feed that follows mostly. */
+const carriageReturn = /&#(?:0*13|x0*d);(?:\r?\n|&#(?:0*10|x0*a);)?/gi;
+const closedBreak = /(<br\b[^<>]*>)<\/br\s*>/gi;
 
 /**
  * Reads a content document: as XHTML, or as HTML when it is not well-formed or `isHtml` is set. It never throws;
@@ -19,8 +23,10 @@ export class XhtmlParser {
 	#parserError: Document | null = null;
 	#xmlHeader = "";
 
-	constructor(text: string, path: string, isHtml: boolean) {
+	constructor(original: string, path: string, isHtml: boolean) {
 		this.#path = path;
+		// Pages are written and read again, which leaves line feeds of them. Places count characters, here and there.
+		const text = original.replace(carriageReturn, "&#10;");
 		const htmlText = isHtml ? text : this.#parseXhtml(text);
 		if (htmlText !== null) {
 			this.#parseHtml(htmlText);
@@ -67,13 +73,16 @@ export class XhtmlParser {
 			Logger.logWarning(this.#createError("INVALID_XHTML_DOCUMENT"));
 			this.#parserError = errorDocument(error);
 			Logger.logInfo(`Falling back to HTML parser for: ${this.#path}`);
-			return repairSelfClosingTags(text);
+			// HTML makes two elements of a closed line break. Places count both, but only one may break the line.
+			return openCdataSections(repairSelfClosingTags(text)).replace(closedBreak, "$1<span></span>");
 		}
 	}
 
 	#parseHtml(text: string): void {
 		try {
-			const document = new DomParser().parseHtmlString(removePrefixes(text), this.#path);
+			// Pages are read by the rules of today. By older ones paragraphs hold tables, and places would lead elsewhere.
+			const markup = `<!DOCTYPE html>${removePrefixes(text)}`;
+			const document = new DomParser().parseHtmlString(markup, this.#path);
 			if (isHtmlRoot(document)) {
 				this.#htmlDocument = document;
 			}
@@ -103,7 +112,7 @@ export class XhtmlParser {
 	}
 
 	#createError(type: CoreXmlErrorType, details = ""): CoreXmlError {
-		return new CoreXmlError(CoreXmlErrorType[type], null, `path="${this.#path}"${details}`);
+		return new CoreXmlError(type, null, `path="${this.#path}"${details}`);
 	}
 }
 

@@ -14,6 +14,9 @@ const voidElements: ReadonlySet<string> = new Set(
 	"area base br col command embed hr img input keygen link menuitem meta param source track wbr".split(" "),
 );
 
+/** HTML parsers drop a line break that follows directly on their start tag. */
+const elementsWithoutFirstBreak: ReadonlySet<string> = new Set(["listing", "pre", "textarea"]);
+
 const entities: Readonly<Record<string, string>> = {
 	"&": "&amp;",
 	"<": "&lt;",
@@ -69,11 +72,14 @@ function writeElement(element: Element): string {
 		attributesOf(element),
 		({ name, value }) => ` ${escapeText(name)}="${escapeText(value)}"`,
 	).join("");
-	if (isHtmlElement(element) && voidElements.has(localName)) {
+	const isHtml = isHtmlElement(element);
+	if (isHtml && voidElements.has(localName)) {
 		return `<${tagName}${attributes} />`;
 	}
 	const children = Array.from(childNodesOf(element), localName === "script" ? writeScriptPart : writeNode);
-	return `<${tagName}${attributes}>${children.join("")}</${tagName}>`;
+	const content = children.join("");
+	const needsBreak = isHtml && content.startsWith("\n") && elementsWithoutFirstBreak.has(localName);
+	return `<${tagName}${attributes}>${needsBreak ? "\n" : ""}${content}</${tagName}>`;
 }
 
 function writeScriptPart(node: Node): string {

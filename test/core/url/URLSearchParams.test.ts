@@ -26,6 +26,8 @@ describe("URLSearchParams", () => {
 		}
 		expect(() => new URLSearchParams([["a"]])).toThrow(TypeError);
 		expect([...new URLSearchParams(undefined)]).toEqual([]);
+		// Libraries pass what they pass to the platform's class.
+		expect(String(new URLSearchParams({ a: undefined as unknown as string }))).toBe("a=undefined");
 	});
 
 	it("sets, deletes and sorts", () => {

@@ -166,6 +166,29 @@ describe("XhtmlParser", () => {
 		]);
 	});
 
+	it.each(["", "<br>"])("counts the text as the page will: %s", (fault) => {
+		const markup = xhtml(`${fault}<p>a&#13;\nb&#xd;&#10;c&#13;&#13;\nd</p>`);
+		const document = new XhtmlParser(markup, "x", false).getDocument();
+		expect(document?.querySelector("p")?.textContent).toBe("a\nb\nc\n\nd");
+	});
+
+	it("makes one line break of a closed one, and counts two elements as ever", () => {
+		const markup = xhtml("<p>a<br></br>b&nbsp;</br>c</p>");
+		const paragraph = new XhtmlParser(markup, "x", false).getDocument()?.querySelector("p");
+		expect(Array.from(paragraph?.children ?? [], ({ localName }) => localName)).toEqual(["br", "span", "br"]);
+	});
+
+	it("keeps the text of sections that only XML knows", () => {
+		const css = "<![CDATA[i > b {}]]>";
+		const markup = xhtml(`<style>${css}</style><pre><![CDATA[if (a<b && b>c)]]></pre><p><![CDATA[>&nbsp;`);
+		const body = new XhtmlParser(markup, "x", false).getDocument()?.body;
+		expect(Array.from(body?.children ?? [], (element) => element.textContent)).toEqual([
+			"i > b {}",
+			"if (a<b && b>c)",
+			"\u00a0",
+		]);
+	});
+
 	it("reads another root as HTML, without repair", () => {
 		const parser = new XhtmlParser("<p><i/>a</p>", "x", false);
 		expect(parser.getDocument()?.querySelector("i")?.textContent).toBe("a");
@@ -177,6 +200,14 @@ describe("XhtmlParser", () => {
 		const parser = new XhtmlParser(xhtml("<p/>"), "x", true);
 		expect([parser.isXhtmlDocument(), parser.isHtmlDocument()]).toEqual([false, true]);
 	});
+
+	it.each(["", '<!DOCTYPE HTML PUBLIC "-//W3C//DTD HTML 3.2//EN">'])(
+		"ends a paragraph before a table, as the page does: %s",
+		(doctype) => {
+			const parser = new XhtmlParser(`${doctype}<html><p>a<table><tr><td>b</table>`, "x", true);
+			expect(parser.getDocument()?.querySelector("table")?.parentElement?.localName).toBe("body");
+		},
+	);
 
 	it("leaves no document when the HTML parser fails too", () => {
 		const parser = new XhtmlParser("<parsererror>", "x", true);
@@ -203,6 +234,12 @@ describe("XmlSerializer", () => {
 		const script = document.createElement("script");
 		script.text = "x</script>";
 		expect(serialize(script)).toBe("<SCRIPT>x&lt;/script></SCRIPT>");
+	});
+
+	it.each(["pre", "textarea", "div"])("keeps the empty line at the start of a %s", (name) => {
+		const parser = new DomParser();
+		const { body } = parser.parseHtmlString(`<${name}>\n\n\na</${name}>`, "");
+		expect(parser.parseHtmlString(serialize(body), "").body.textContent).toBe(body.textContent);
 	});
 
 	it("writes what stands beside fields that are named like members of their form", () => {

@@ -91,7 +91,7 @@ export class ZipEntryResource {
 		const { compressedSize, compressionMethod, isEncrypted, path, uncompressedSize } = this.#entry;
 		if (compressionMethod === deflatedMethod) {
 			if (range) {
-				throw new ZipWorkerError(ZipWorkerErrorType.RANGE_REQUEST_NOT_SUPPORTED);
+				throw new ZipWorkerError(ZipWorkerErrorType.RANGE_REQUEST_NOT_SUPPORTED, path);
 			}
 			return new InflateTransformer(path, uncompressedSize);
 		}
