@@ -53,7 +53,8 @@ export function measureTransformLimits(
 }
 
 /** The length wins over the text; what neither tells clearly is half the size. */
-export function maxPanOffset(length: Length | null, text: string, size: number): number {
+export function maxPanOffset(length: Length | null, given: unknown, size: number): number {
+	const text = String(given);
 	let pixels: number | undefined;
 	if (length) {
 		pixels = LengthUtils.getLengthAsCssPixels(length, size);
