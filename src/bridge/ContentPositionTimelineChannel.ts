@@ -4,7 +4,7 @@ import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { OpenRequests } from "./OpenRequests.ts";
-import { readNumber } from "./payloadFields.ts";
+import { readNumber, readOptionalNumber } from "./payloadFields.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 
@@ -79,7 +79,7 @@ const requests: ReadonlyMap<string, TimelineRequest> = new Map(
 		},
 		async IContentPositionTimelineFetchLocatorAsRangeRequest(timeline, payload) {
 			const start = readNumber(payload, "startPosition");
-			const end = (payload.endPosition ?? undefined) as number | undefined;
+			const end = readOptionalNumber(payload, "endPosition") ?? undefined;
 			return { locator: (await timeline.fetchContentLocationAsRange(start, end)).toJSON() };
 		},
 		IContentPositionTimelineFetchTimelinePositionRequest: async (timeline, { locator }) => ({

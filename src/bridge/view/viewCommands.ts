@@ -2,6 +2,7 @@ import { Logger } from "../../core/logging/Logger.ts";
 import type { ReaderViewGestureType } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IReaderPublication } from "../../engine/contracts/publication.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
+import { completeReaderViewOptions } from "../../engine/view/readerViewOptions.ts";
 import type { AnnotationLayerChannel } from "../AnnotationLayerChannel.ts";
 import { NativeSdkError } from "../bridgeErrors.ts";
 import type { BridgePayload } from "../envelopes.ts";
@@ -68,7 +69,8 @@ export function createViewCommands(
 			),
 		IViewSetViewOptionsNotification(payload) {
 			const options = readRecord(payload, "options");
-			warnOfUnexpectedOptions(options, view.getOptions());
+			// Not the present ones: a palette that the host gave in part has not all names.
+			warnOfUnexpectedOptions(options, completeReaderViewOptions({}));
 			view.setOptions(options);
 		},
 		IViewSetMarginsNotification: (payload) =>

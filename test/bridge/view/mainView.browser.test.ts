@@ -97,6 +97,21 @@ it("finds a renderer by its id after its options were changed", () => {
 	expect(renderers[0]?.getOptions()).toMatchObject({ name: "1", pageBackgroundColor: "#222" });
 });
 
+it("warns of options that don't exist, not of those that were left out before", () => {
+	const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+	const view = {
+		getOptions: () => options,
+		setOptions: (given: object) => void Object.assign(options, given),
+	};
+	const options = {};
+	const commands = createViewCommands(view as never, {} as never, new Map(), {} as never, {} as never);
+	const setStyle = (publicationStyleOptions: object) =>
+		commands.get("IViewSetViewOptionsNotification")?.({ type: "", options: { publicationStyleOptions } });
+	setStyle({ textAlignment: { defaultAlignment: "left" } });
+	setStyle({ textAlignment: { defaultAlignment: "left", preserved: ["center"] }, fontSise: 2 });
+	expect(warn.mock.calls.flat()).toEqual(["Unexpected option: publicationStyleOptions.fontSise"]);
+});
+
 it("hides the pages from screen readers while they change, even when no end is announced", () => {
 	const { view, tell } = createFakeView();
 	new MainViewElement(view);

@@ -41,6 +41,12 @@ describe("a document shown whole", () => {
 		expect(frame?.offsetHeight).toBeGreaterThan(1200);
 	});
 
+	it("answers where the focus goes when it has no text", async () => {
+		const { view } = await show({ "one.xhtml": "" });
+		await expect.poll(() => view.getVisiblePages().length).toBe(1);
+		await expect(view.focusOnReadingPosition()).resolves.toBeUndefined();
+	});
+
 	it("may be a picture, which is shut off from the reader page", async () => {
 		const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 200"><rect/></svg>`;
 		const { frame, readerPublication } = await show({ "one.svg": svg }, { allowDocumentScripting: false });

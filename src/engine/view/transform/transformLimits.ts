@@ -54,14 +54,15 @@ export function measureTransformLimits(
 	};
 }
 
-/** The length wins over the text; what neither tells clearly is half the size. Hosts may write a number for the text. */
-export function maxPanOffset(length: Length | null, text: unknown, size: number): number {
+/** The length wins over the text; what neither tells clearly is half the size. Hosts may write anything. */
+export function maxPanOffset(length: Length | null, given: unknown, size: number): number {
+	const text = String(given);
 	let pixels: number | undefined;
 	if (length) {
 		pixels = LengthUtils.getLengthAsCssPixels(length, size);
-	} else if (typeof text === "string" && text.includes("%")) {
+	} else if (text.includes("%")) {
 		pixels = (Number.parseFloat(text) / 100) * size;
-	} else if (typeof text === "string" && text.includes("px")) {
+	} else if (text.includes("px")) {
 		pixels = Number.parseFloat(text);
 	}
 	return pixels !== undefined && Number.isFinite(pixels) ? pixels : size / 2;

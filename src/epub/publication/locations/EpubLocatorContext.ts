@@ -14,7 +14,7 @@ import type {
 	IPreparedDocument,
 	ISourceDocument,
 } from "../../contracts.ts";
-import { contentRootOf, resolveDomPosition } from "../../documents/dom/domPositions.ts";
+import { compareDomPositions, contentRootOf, resolveDomPosition } from "../../documents/dom/domPositions.ts";
 import { mapDomPositionBackward } from "../../documents/dom/positionMapping.ts";
 import type { EpubReaderPublication } from "../EpubReaderPublication.ts";
 import { createCfiSelector } from "./cfiSelectors.ts";
@@ -94,7 +94,8 @@ export class EpubLocatorContext implements IEpubLocatorContext {
 			this.#createLocatorOfPositions(start, end, sourceDocument, readerDocument.getSourceContentDocument());
 		return new EpubContentLocation(createLocator, [readerDocument], this.#readerPublication, {
 			start,
-			end: end ?? undefined,
+			// What an empty chapter shows is a point, as its locator says: no range without content has a place in it.
+			end: end && compareDomPositions(start, end) !== 0 ? end : undefined,
 			sideBiasBefore: false,
 		});
 	}

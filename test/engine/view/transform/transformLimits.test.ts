@@ -53,6 +53,7 @@ describe("a transform", () => {
 		[null, "wide", 100],
 		[null, "x%", 100],
 		[null, 30, 100],
+		[null, null, 100],
 	])("may be pulled past the edge by %j or else %s", (length, text, pixels) => {
 		expect(maxPanOffset(length, text, 200)).toBe(pixels);
 	});
