@@ -30,12 +30,25 @@ const readSides = ({ element, shown }: ReturnType<typeof openRendererView>) =>
 		return box.right <= 301 ? "left" : box.left >= 299 ? "right" : "whole";
 	});
 
+/** On a busy machine the pages come after the turn. False at the book's end. */
+async function turn({ view }: ReturnType<typeof openRendererView>): Promise<boolean> {
+	const isReady = () => view.canPerformNext() || view.isAtEnd();
+	await expect.poll(isReady).toBe(true);
+	if (view.isAtEnd()) {
+		return false;
+	}
+	await view.next();
+	await expect.poll(isReady).toBe(true);
+	return true;
+}
+
 describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 	it.each(["LTR", "RTL"] as const)("shows every page on its side of the view (%s)", async (direction) => {
 		const book = await open(create(quick), { direction });
 		const sides = direction === "LTR" ? ["left", "right"] : ["right", "left"];
 		const seen: string[] = [];
-		for (;;) {
+		do {
+			await expect.poll(() => readSides(book)).not.toContain("hidden");
 			seen.push(...book.shown());
 			expect(readSides(book)).toEqual(
 				pagesInView === 1
@@ -44,11 +57,7 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 						? sides
 						: [expect.stringMatching(/left|right/)],
 			);
-			if (!book.view.canPerformNext()) {
-				break;
-			}
-			await book.view.next();
-		}
+		} while (await turn(book));
 		expect(seen.filter((name, index) => seen.indexOf(name) === index)).toEqual([
 			...["0:0", "0:1", "0:2", "0:3", "0:4"],
 			...["1:0", "1:1", "1:2", "1:3"],
@@ -219,7 +228,7 @@ describe.each(pagedRenderers.filter(({ pagesInView }) => pagesInView === 2))("th
 		const documents = slots.map((slot) => ({ reflowable: false, slot }));
 		const book = await open(create(quick), { direction, documents });
 		const seen = new Set<string>();
-		for (;;) {
+		do {
 			for (const text of book.element.querySelectorAll("p")) {
 				const name = text.textContent ?? "";
 				const { left } = text.parentElement?.getBoundingClientRect() ?? new DOMRect();
@@ -228,11 +237,7 @@ describe.each(pagedRenderers.filter(({ pagesInView }) => pagesInView === 2))("th
 					seen.add(name);
 				}
 			}
-			if (!book.view.canPerformNext()) {
-				break;
-			}
-			await book.view.next();
-		}
+		} while (await turn(book));
 		expect(seen.size).toBe(slots.length);
 	});
 

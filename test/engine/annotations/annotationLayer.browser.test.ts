@@ -182,7 +182,8 @@ it("keeps what the reader sees until pages that are laid out anew are ready", as
 	const heard = listen(layer);
 	mark.dispatchEvent(new PointerEvent("pointerenter"));
 	let showNewPage = () => {};
-	renderer.options.beforeShowing = () => new Promise((resolve) => (showNewPage = resolve));
+	const isWanted = new Promise<void>((resolve) => (showNewPage = resolve));
+	renderer.options.beforeShowing = () => isWanted;
 	view.refresh(true);
 	await expect.poll(() => renderer.runtimes.length).toBe(2);
 	expect(findDrawn(opened)).toEqual([container]);
