@@ -7,7 +7,10 @@ import {
 	isText,
 	localNameOf,
 	nextSiblingOf,
+	parentOf,
+	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
+import { chapterLimits } from "../preparation/limits/chapterLimits.ts";
 
 /** What elements cost beside their text. */
 const lettersInElement = 10;
@@ -25,8 +28,9 @@ const extraLetters = new Map([
  */
 const usualLooks = 250;
 const lettersInLook = 1000;
-const lookAttributes = new Set(["class", "lang", "mathsize", "style", "xml:lang"]);
-const fontStyle = /font|zoom|locale|--/i;
+const fontAttributes = new Set(["lang", "mathsize", "style", "xml:lang"]);
+const fontStyles = /(?:font|zoom|locale|--)[^;]*/gi;
+const plainFont = "font: inherit !important; zoom: 1 !important; -webkit-locale: inherit !important";
 
 /** A browser lays out so much in half a second. */
 export const longestIndivisible = 300_000;
@@ -39,14 +43,11 @@ const wholeElements = /^(?:button|ruby|script|select|style|textarea)$/;
  */
 export function measureElements(root: Element): Map<Node, number> {
 	const lengths = new Map<Node, number>();
-	const looks = new Set<string>();
-	for (const element of [root, ...findAll(root, "*")].reverse()) {
+	const elements = [root, ...findAll(root, "*")];
+	const unusual = limitLooks(elements);
+	for (const element of elements.reverse()) {
 		let length = lettersInElement + (extraLetters.get(localNameOf(element)) ?? 0);
-		const look = readLook(element);
-		if (!looks.has(look)) {
-			looks.add(look);
-			length += looks.size > usualLooks ? lettersInLook : 0;
-		}
+		length += unusual.has(element) ? lettersInLook : 0;
 		for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
 			length += isText(child) ? child.length : (lengths.get(child) ?? 0);
 		}
@@ -55,16 +56,49 @@ export function measureElements(root: Element): Map<Node, number> {
 	return lengths;
 }
 
-/** All that can give the element a font. */
-function readLook(element: Element): string {
-	let look = "";
-	for (const name of attributeNamesOf(element)) {
-		const value = lookAttributes.has(name) && getAttribute(element, name);
-		if (value && (name !== "style" || fontStyle.test(value))) {
-			look += `${value} `;
+/**
+ * Finds the first element of each look beyond the usual ones. Sizes count from those around them, so that the same one inside
+ * another is a new look. Where there are far too many, elements look like what is around them.
+ */
+function limitLooks(elements: readonly Element[]): ReadonlySet<Element> {
+	const unusual = new Set<Element>();
+	const classes = new Set<string>();
+	const fonts = new Map<string, number>();
+	const fontsOfElements = new Map<Node | null, number>();
+	for (const element of elements) {
+		const usedLooks = classes.size + fonts.size;
+		const outerFont = fontsOfElements.get(parentOf(element)) ?? 0;
+		const ownFont = readFont(element);
+		const key = `${outerFont} ${ownFont}`;
+		let font = ownFont ? fonts.get(key) : outerFont;
+		if (font === undefined && fonts.size >= chapterLimits.fontsInAttributes) {
+			setAttribute(element, "style", `${getAttribute(element, "style") ?? ""};${plainFont}`);
+			font = outerFont;
+		} else if (font === undefined) {
+			font = fonts.size + 1;
+			fonts.set(key, font);
+		}
+		if (font > 0) {
+			fontsOfElements.set(element, font);
+		}
+		classes.add(getAttribute(element, "class") ?? "");
+		if (usedLooks >= usualLooks && classes.size + fonts.size > usedLooks) {
+			unusual.add(element);
 		}
 	}
-	return look;
+	return unusual;
+}
+
+/** What the element's own attributes say of it, apart from classes. */
+function readFont(element: Element): string {
+	let font = "";
+	for (const name of attributeNamesOf(element)) {
+		if (fontAttributes.has(name)) {
+			const value = getAttribute(element, name) ?? "";
+			font += name === "style" ? (value.match(fontStyles) ?? []).join() : value;
+		}
+	}
+	return font;
 }
 
 /** Whether it has to be laid out bit by bit, even if that is no use for what is shorter. */

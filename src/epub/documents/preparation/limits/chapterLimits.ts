@@ -56,6 +56,8 @@ export const chapterLimits = {
 	siblingsInFormulas: 1000,
 	/** Of elements in the same formula, for all long ones together. Each takes two nanoseconds. */
 	pairsInFormulas: 200_000_000,
+	/** Different ones, by attributes of their own. WebKit looks through a dozen families of fonts for each. */
+	sizesInFormulas: 30,
 	/** All are laid out at once. One that is longer is left empty. */
 	elementsInFormula: 10_000,
 	/** Browsers follow copies of copies, and we count them, by calls within calls. */
@@ -109,6 +111,13 @@ export const chapterLimits = {
 	facesOfCharacter: 50,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
+	/**
+	 * Sizes, weights and the like that the styles name. WebKit takes up to two milliseconds to find a font for each, and finds
+	 * all of them anew when the page changes its height. Books that were made from PDFs have some hundred.
+	 */
+	fonts: 500,
+	/** Or languages. Sizes count from those around them, so that fifty inside fifty others make 2,500. */
+	fontsInAttributes: 3000,
 	/** Items of lists that have a number of their own. Those behind them count on. */
 	numberedItems: 1000,
 	/** Of lists in lists. */

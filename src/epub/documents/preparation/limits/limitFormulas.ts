@@ -4,10 +4,12 @@ import {
 	cloneNode,
 	countAll,
 	findAllInDocument,
+	getAttribute,
 	insertNode,
 	localNameOf,
 	namespaceOf,
 	parentOf,
+	removeAttribute,
 	removeNode,
 } from "../../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../../core/dom/XmlNamespace.ts";
@@ -44,6 +46,7 @@ export function limitFormulaMarkup(markup: string): string {
 
 /** Cuts endless rows of formulas short, and empties giant formulas. */
 export function limitFormulas(document: Document): void {
+	limitSizes(document);
 	const elements = findAllInDocument(document, "math, math *");
 	if (elements.length <= chapterLimits.elementsInFormula) {
 		return;
@@ -57,6 +60,16 @@ export function limitFormulas(document: Document): void {
 			namespaceOf(element) === XmlNamespace.MATHML
 		) {
 			shorten(element, chapterLimits.siblingsInFormulas);
+		}
+	}
+}
+
+function limitSizes(document: Document): void {
+	const elements = findAllInDocument(document, "[mathsize]");
+	const sizes = new Set(elements.map((element) => getAttribute(element, "mathsize")));
+	if (sizes.size > chapterLimits.sizesInFormulas) {
+		for (const element of elements) {
+			removeAttribute(element, "mathsize");
 		}
 	}
 }

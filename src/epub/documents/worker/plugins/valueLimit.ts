@@ -9,6 +9,7 @@ import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { toQuerySelector } from "../selectors.ts";
 import { ValueMeter } from "../ValueMeter.ts";
+import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
 const sizeOfLookUp = 50;
@@ -180,6 +181,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 		block.declarations = block.declarations.filter((declaration) => isEachLight(declaration, isForRoot));
 	});
 	limitNesting(styles);
+	limitFonts(styles);
 	limitFloatsInAttributes(styles);
 	return { floats: findFloats(styles) };
 };

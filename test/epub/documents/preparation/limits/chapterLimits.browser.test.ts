@@ -6,6 +6,7 @@ import { XhtmlParser } from "../../../../../src/core/xml/XhtmlParser.ts";
 import { finishWork } from "../../../../../src/engine/support/BackgroundWork.ts";
 import { DomMutationRecorder } from "../../../../../src/epub/documents/dom/DomMutationRecorder.ts";
 import { hideFarBlocks, showFarBlocks } from "../../../../../src/epub/documents/layout/farBlocks.ts";
+import { measureElements } from "../../../../../src/epub/documents/layout/measureElements.ts";
 import {
 	parkDirections,
 	restoreDirections,
@@ -428,6 +429,20 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<table>${sizes.join("")}</table>`)).toBeGreaterThan(500);
 });
 
+it("sizes of letters that multiply make no more than some thousand fonts", () => {
+	const sizes = (count: number, content = "a") =>
+		Array.from({ length: count }, (_, i) => `<i style="font-size: ${1 + i / 1000}em">${content}</i>`).join(
+			"",
+		);
+	const countPlain = (count: number) => {
+		const root = parse(`<p>${sizes(count, sizes(count))}</p>`).documentElement;
+		measureElements(root);
+		return root.querySelectorAll("[style*='font: inherit']").length;
+	};
+	expect(countPlain(50)).toBe(0);
+	expect(countPlain(80)).toBeGreaterThan(1000);
+});
+
 it("thousands of empty elements in a row are cut short", () => {
 	const countAfter = (content: string) => {
 		const document = parse(content);
@@ -448,6 +463,18 @@ it("formulas too long to be parsed are emptied, and the text around them stays",
 	const others = `${write(900)}<math/><p>a</p>`.repeat(200);
 	expect(limitFormulaMarkup(`${others}${write(9000)}${others}`)).toBe(`${others}${write(9000)}${others}`);
 	expect(limitFormulaMarkup(`${others}${write(20_000)}${others}`)).toBe(`${others}${write(0)}${others}`);
+});
+
+it("letters of formulas keep their size where few have their own", () => {
+	for (const [count, kept] of [
+		[20, 20],
+		[200, 0],
+	] as const) {
+		const letters = Array.from({ length: count }, (_, index) => `<mi mathsize="${index}px">x</mi>`);
+		const document = parse(`<math>${letters.join("")}</math>`);
+		limitFormulas(document);
+		expect(document.querySelectorAll("[mathsize]").length).toBe(kept);
+	}
 });
 
 it("rows of formulas end somewhere", () => {
