@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { createBook, createNovelBook, readSample } from "./books.ts";
+import { createBook, createNovelBook, createPictureBook, readSample } from "./books.ts";
 import { type Benchmark, type Figure, median } from "./measure.ts";
 import { closeReaders, withReader } from "./openReader.ts";
 import { createChapter, createNovel } from "./texts.ts";
@@ -173,6 +173,16 @@ export const benchmarks: Benchmark[] = [
 			];
 		},
 	})),
+	{
+		name: "Reader: first page of a chapter with 20 MB of pictures",
+		async run() {
+			const book = createPictureBook();
+			return [
+				{ value: await measureFirstPage(book, pauseMs), unit: "ms", limit: 200 },
+				{ of: "slowed 4 times", value: await measureFirstPage(book, pauseMs, 4), unit: "ms", limit: 700 },
+			];
+		},
+	},
 	{
 		name: "Reader: before the first page",
 		async run() {

@@ -133,6 +133,11 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		return this.#drmManager.getDecryptedResourceResponse(await this.#backing.fetch(url, options));
 	}
 
+	/** What is encrypted is decrypted as a whole. */
+	getDivisibleSize(url: URL | string): number | null {
+		return this.#isDecrypted(url) ? null : (this.#backing.getDivisibleSize?.(url) ?? null);
+	}
+
 	async fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata> {
 		return this.#drmManager.getDecryptedResourceMetadata(await this.#backing.fetchMetadata(url, options));
 	}

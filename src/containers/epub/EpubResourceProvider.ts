@@ -45,6 +45,10 @@ export class EpubResourceProvider implements IResourceProvider {
 		return completeMetadata(await this.#container.fetchMetadata(target, options), mediaType);
 	}
 
+	getDivisibleSize(url: URL | string, options?: IResourceRequestOptions): number | null {
+		return this.#container.getDivisibleSize?.(this.#findResource(url, options).target) ?? null;
+	}
+
 	getBaseUrl(): URL {
 		return URLUtils.cloneUrl(this.#baseUrl);
 	}

@@ -157,7 +157,12 @@ export class ZipResourceProvider implements IResourceProvider {
 		if (range && range.start === range.end) {
 			return new Uint8ArrayResourceResponse(metadata, [new Uint8Array(0)]);
 		}
-		const request = { path: entry.path, range, type: ZipWorkerMessageType.OPEN_STREAM };
+		const request = {
+			longestStart: options?.longestStart,
+			path: entry.path,
+			range,
+			type: ZipWorkerMessageType.OPEN_STREAM,
+		};
 		const { streamOrId } = (await this.#requests.scheduleDefaultTask(request)) as StreamResponse;
 		this.#checkNotDestroyed();
 		const body = new RemoteStream(this.#createPieceSource(streamOrId), () => this.#openStreams.delete(body));
@@ -170,6 +175,12 @@ export class ZipResourceProvider implements IResourceProvider {
 	async fetchMetadata(url: URL | string): Promise<IResourceMetadata> {
 		this.#checkNotDestroyed();
 		return this.#getRecord(url).metadata;
+	}
+
+	getDivisibleSize(url: URL | string): number | null {
+		const resolved = URLUtils.resolveOrNull(url, this.#baseUrl);
+		const record = resolved && this.#records.find(resolved);
+		return record ? record.entry.uncompressedSize : null;
 	}
 
 	getBaseUrl(): URL {

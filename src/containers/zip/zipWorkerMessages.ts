@@ -35,6 +35,8 @@ export interface OpenStreamRequest {
 	type: 3;
 	path: string;
 	range: { end: number; start: number } | null;
+	/** So many bytes from the beginning are enough. */
+	longestStart?: number | undefined;
 }
 
 /** A stream is moved to the other side, or read by its number where the platform cannot move streams. */

@@ -28,6 +28,8 @@ export interface IResourceRequestOptions {
 	accept?: readonly string[] | undefined;
 	/** For `fetch` only. */
 	range?: IByteRange | undefined;
+	/** For `fetch` only: so many bytes from the beginning are enough. The body may be longer. */
+	longestStart?: number | undefined;
 }
 
 /** The body of one fetch. Read it through one of `asText`, `asUint8Array` and `getReadableStream`. */
@@ -46,6 +48,11 @@ export interface IResourceProvider {
 	acceptsUrl(url: URL | string): boolean;
 	fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse>;
 	fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata>;
+	/**
+	 * The bytes of a resource whose beginning costs less than the whole; null for others, and where only a request would
+	 * tell.
+	 */
+	getDivisibleSize?(url: URL | string, options?: IResourceRequestOptions): number | null;
 	/** Read only. */
 	getBaseUrl(): URL | null;
 	/** Null when the provider cannot list its resources. */

@@ -46,8 +46,23 @@ function readGif(view: DataView): ImageDimensions | null {
 		: screen;
 }
 
-/** Walks from marker to marker until the start of the frame. */
 function readJpeg(view: DataView): ImageDimensions | null {
+	for (const { marker, start, length } of findJpegSegments(view)) {
+		const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
+		if (isFrame && start + length > view.byteLength) {
+			return null;
+		}
+		if (isFrame && length >= 7) {
+			return { width: view.getUint16(start + 5), height: view.getUint16(start + 3) };
+		}
+	}
+	return null;
+}
+
+/** Those of the header, up to the start of the scan. A segment starts behind its marker. */
+export function* findJpegSegments(
+	view: DataView,
+): Generator<{ marker: number; start: number; length: number }> {
 	let offset = 2;
 	while (offset + 2 <= view.byteLength && view.getUint8(offset) === 0xff) {
 		// Any number of FF bytes may stand before a marker.
@@ -55,24 +70,19 @@ function readJpeg(view: DataView): ImageDimensions | null {
 			offset++;
 		}
 		if (offset === view.byteLength) {
-			return null;
+			return;
 		}
 		const marker = view.getUint8(offset++);
 		const length = jpegSegmentLength(view, marker, offset);
-		const isEndOfHeader = marker === 0xd9 || marker === 0xda;
-		if (length === null || isEndOfHeader) {
-			return null;
+		if (length === null || marker === 0xd9) {
+			return;
 		}
-		const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
-		if (isFrame && offset + length > view.byteLength) {
-			return null;
-		}
-		if (isFrame && length >= 7) {
-			return { width: view.getUint16(offset + 5), height: view.getUint16(offset + 3) };
+		yield { marker, start: offset, length };
+		if (marker === 0xda) {
+			return;
 		}
 		offset += length;
 	}
-	return null;
 }
 
 /** The bytes after the marker; null for what is no marker, or cut off. */

@@ -14,12 +14,13 @@ async function open(archive: Uint8Array) {
 	const source = new RecordingSource(archive);
 	const reader = new ZipChunkReader(source, options);
 	const directory = await openZipDirectory(reader, options);
-	const read = async (path: string, range: ContentRange | null = null) => {
+	const read = async (path: string, range: ContentRange | null = null, longestStart?: number) => {
 		const resource = directory.getResource(path);
 		if (!resource) {
 			throw new Error(`no entry ${path}`);
 		}
-		const stream = await new ZipEntryResource(reader, resource.entry, resource.chunks).createStream(range);
+		const { entry, chunks } = resource;
+		const stream = await new ZipEntryResource(reader, entry, chunks).createStream(range, longestStart);
 		return Buffer.concat(await readAll(stream));
 	};
 	return { source, directory, read };
@@ -233,6 +234,21 @@ describe("reading an entry", () => {
 		);
 		expect((await read("stored", { start: 3, end: 7 })).toString()).toBe("3456");
 		await expect(read("deflated", { start: 3, end: 7 })).rejects.toThrow("RANGE_REQUEST_NOT_SUPPORTED");
+	});
+
+	it("reads no more than the first chunk for the beginning of a large one", async () => {
+		const content = noise(900_000, 1);
+		const { read, source } = await open(
+			buildZip([
+				{ path: "stored", data: content },
+				{ path: "deflated", data: deflateRawSync(content), method: 8, size: content.length },
+			]),
+		);
+		for (const path of ["stored", "deflated"]) {
+			const before = source.ranges.length;
+			expect((await read(path, null, 1000)).equals(content.subarray(0, 1000))).toBe(true);
+			expect(source.ranges.length - before).toBe(1);
+		}
 	});
 
 	const text = Buffer.from("abc".repeat(1000));

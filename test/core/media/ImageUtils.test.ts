@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { countFrames } from "../../../src/core/media/countFrames.ts";
 import { ImageUtils } from "../../../src/core/media/ImageUtils.ts";
+import { readPlainDimensions } from "../../../src/core/media/plainDimensions.ts";
 
 const size = (width: number, height: number) => ({ width, height });
 const text = (value: string) => new TextEncoder().encode(value);
@@ -74,6 +75,30 @@ it.each([
 	["an animated WebP", `${riff} 'X 0a 0 0 0 12 0 0 0 0 0 0 0 0 0`, 5],
 ])("%s counts with the frames that browsers decode at once", (_, description, expected) => {
 	expect(countFrames(file(description))).toBe(expected);
+});
+
+const shownPng = `${png} 'IHDR 0 0 1 2c 0 0 0 64 8 2 0 0 0 0 0 0 0 0 0 0 0`;
+
+/** A JPEG file of 300 by 100 pixels, with these tags of two bytes each. */
+function photo(tags: string, frame = "c0"): Uint8Array {
+	const count = tags.split(" ").length / 4;
+	const entries = tags.replace(/(\S+ \S+) (\S+ \S+)/g, "$1 3 0 1 0 0 0 $2 0 0");
+	const segment = `'Exif 0 0 'II 2a 0 8 0 0 0 ${count} 0 ${entries} d8 0 0 0 1 0 0 0`;
+	const length = file(segment).length + 2;
+	return file(`ff d8 ff e1 0 ${length.toString(16)} ${segment} ff ${frame} 0 8 8 0 64 1 2c 1 ff da 0 2`);
+}
+
+it.each([
+	["photograph", photo("0 1 1 0"), size(300, 100)],
+	["photograph that lies on its side", photo("12 1 6 0"), null],
+	["photograph of an unusual kind", photo("12 1 1 0", "c9"), null],
+	["photograph cut off before its scan", photo("12 1 1 0").subarray(0, -4), null],
+	["photograph whose tags are cut off", file("ff d8 ff e1 0 0a 'Exif 0 0 'II ff c0 0 8 8 0 64 1 2c 1"), null],
+	["still PNG", file(`${shownPng} 'IDAT`), size(300, 100)],
+	["PNG with a camera's tags", file(`${shownPng} 'eXIf 0 0 0 0 0 0 0 0 'IDAT`), null],
+	["animated PNG", file(`${shownPng} 'acTL 0 0 0 0 0 0 0 0 'IDAT`), null],
+])("the size on the page of a %s is told if it is sure", (_, bytes, expected) => {
+	expect(readPlainDimensions(bytes)).toEqual(expected);
 });
 
 describe("blank images", () => {

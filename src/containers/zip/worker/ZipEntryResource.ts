@@ -1,7 +1,12 @@
 import type { ZipDataChunk } from "./chunkPlan.ts";
 import { type EntryTransformer, InflateTransformer, StoredTransformer } from "./entryTransformers.ts";
 import { ZipLocalFileHeader } from "./fileHeaders.ts";
-import { createPlatformInflater, inflateByPlatform, type PlatformInflater } from "./platformInflater.ts";
+import {
+	createPlatformInflater,
+	inflateByPlatform,
+	joinParts,
+	type PlatformInflater,
+} from "./platformInflater.ts";
 import type { ZipChunkReader } from "./ZipChunkReader.ts";
 import type { ZipDirectoryEntry } from "./ZipDirectory.ts";
 import { ZipWorkerError, ZipWorkerErrorType } from "./ZipWorkerError.ts";
@@ -31,8 +36,8 @@ export class ZipEntryResource {
 		this.#chunks = chunks;
 	}
 
-	/** Each piece of the stream is an array with a buffer of its own. */
-	async createStream(range: ContentRange | null): Promise<ReadableStream<Uint8Array>> {
+	/** Each piece of the stream is an array with a buffer of its own. It may end when the longest start is there. */
+	async createStream(range: ContentRange | null, longestStart?: number): Promise<ReadableStream<Uint8Array>> {
 		const transformer = this.#createTransformer(range);
 		const bytesToRead = range ? range.end - range.start : this.#entry.compressedSize;
 		// An entry without data may end with its chunk, so that no chunk holds the place where the data begins.
@@ -43,6 +48,10 @@ export class ZipEntryResource {
 		const dataStart = this.#entry.startOffsetInChunk + (this.#entry.localHeader?.length ?? 0);
 		const readData = () => this.#readData(dataStart + (range?.start ?? 0), bytesToRead, firstChunk);
 		const transform = () => transformAll(readData(), bytesToRead, transformer);
+		if (longestStart !== undefined) {
+			// The platform's inflater takes in much more than it gives at first.
+			return streamFrom(takeStart(transform(), longestStart));
+		}
 		if (this.#entry.compressionMethod !== deflatedMethod) {
 			return streamFrom(transform());
 		}
@@ -183,6 +192,23 @@ async function* limitGrowth(
 		}
 		yield piece;
 	}
+}
+
+/** In one piece. Nothing behind it is read. */
+async function* takeStart(
+	content: AsyncIterable<Uint8Array>,
+	length: number,
+): AsyncGenerator<Uint8Array, void> {
+	const parts: Uint8Array[] = [];
+	let missing = length;
+	for await (const piece of content) {
+		parts.push(piece.subarray(0, missing));
+		missing -= piece.length;
+		if (missing <= 0) {
+			break;
+		}
+	}
+	yield joinParts(parts);
 }
 
 async function* skipBytes(

@@ -69,6 +69,7 @@ export class ZipWorkerRequestHandler implements IPostMessageHandler {
 	}
 
 	async #openStream({
+		longestStart,
 		path,
 		range,
 	}: OpenStreamRequest): Promise<StreamResponse | WithTransfer<StreamResponse>> {
@@ -79,7 +80,10 @@ export class ZipWorkerRequestHandler implements IPostMessageHandler {
 			throw new ZipWorkerError(ZipWorkerErrorType.ZIP_RESOURCE_NOT_FOUND, `path="${path}"`);
 		}
 		const { entry, chunks } = resource;
-		const stream = await new ZipEntryResource(this.#archive.reader, entry, chunks).createStream(range);
+		const stream = await new ZipEntryResource(this.#archive.reader, entry, chunks).createStream(
+			range,
+			longestStart,
+		);
 		const type = ZipWorkerMessageType.STREAM;
 		return this.#canMoveStreams
 			? { message: { type, streamOrId: stream }, transfer: [stream] }

@@ -65,8 +65,8 @@ async function feed(
 	}
 }
 
-/** A part may view a buffer that belongs to the platform. */
-function joinParts(parts: readonly Uint8Array[]): Uint8Array {
+/** In a buffer of its own. A part may view one that belongs to the platform. */
+export function joinParts(parts: readonly Uint8Array[]): Uint8Array {
 	const joined = joinBytes(parts);
 	return joined.length === joined.buffer.byteLength ? joined : joined.slice();
 }

@@ -1,5 +1,5 @@
 import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
-import { isConnected, setAttribute } from "../../../core/dom/documentMembers.ts";
+import { isConnected, localNameOf, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
@@ -18,7 +18,8 @@ import {
 } from "./limits/limitPicturesOnPage.ts";
 import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 import { setPictureUrl } from "./pictureUrls.ts";
-import { DrawingPostponement } from "./postponedDrawings.ts";
+import { DrawingPostponement, postponedUrlAttribute } from "./postponedDrawings.ts";
+import { PhotoPostponement } from "./postponedPhotos.ts";
 
 /** More take too long without a rest. Few chapters have as many. */
 const atOnce = 500;
@@ -33,6 +34,8 @@ interface ShownPictures {
 	roomForTags: number;
 	pixels: CheapPixelCounter;
 	postponement: DrawingPostponement;
+	/** Null where photographs can't come later. */
+	photos: PhotoPostponement | null;
 }
 
 interface LoadedImage {
@@ -45,9 +48,13 @@ interface LoadedImage {
 
 /**
  * Gives images and posters URLs that the web view can load. A picture that fails is left without one. Call it once
- * everything unwanted is out of the document.
+ * everything unwanted is out of the document. Where photographs may be postponed, each page has to show its own.
  */
-export async function loadImageSources(document: IProcessedDocument, allowRemote: boolean): Promise<void> {
+export async function loadImageSources(
+	document: IProcessedDocument,
+	allowRemote: boolean,
+	postponesPhotos = false,
+): Promise<void> {
 	const entries = document.getMediaElements();
 	const shown: ShownPictures = {
 		drawings: new Map(),
@@ -55,6 +62,7 @@ export async function loadImageSources(document: IProcessedDocument, allowRemote
 		roomForTags: chapterLimits.tagsOfDrawing,
 		pixels: new CheapPixelCounter(),
 		postponement: new DrawingPostponement(),
+		photos: postponesPhotos ? new PhotoPostponement(document) : null,
 	};
 	const work = new BackgroundWork();
 	const loads: Promise<void>[] = [];
@@ -149,6 +157,12 @@ async function findImage(
 		return { url: url.href };
 	}
 	const accept = [type ?? MediaTypeCategory.IMAGE];
+	const standIn = localNameOf(element) === "img" && !type ? await shown.photos?.findStandIn(url) : null;
+	if (standIn) {
+		const { pixels } = standIn.metadata;
+		setAttribute(element, postponedUrlAttribute, url.href);
+		return { url: standIn.url, pixels, cheapPixels: shown.pixels.count(url.href, standIn.metadata) };
+	}
 	const { data, metadata } = await document.getResourceCacheClient().fetchBrowserNativeUrl(url, accept);
 	if (metadata.mediaType === MediaType.IMAGE_SVG) {
 		const { size = 0 } = metadata;

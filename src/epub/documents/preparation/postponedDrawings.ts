@@ -11,7 +11,8 @@ import type { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { chapterLimits } from "./limits/chapterLimits.ts";
 import { getPictureUrl, setPictureUrl } from "./pictureUrls.ts";
 
-const postponedUrlAttribute = "data-lumestra-postponed-url";
+/** For photographs it names the file in the book. */
+export const postponedUrlAttribute = "data-lumestra-postponed-url";
 const longestStart = 20_000;
 const comment = /<!--.*?-->/gs;
 const rootName = /<(?:[\w.-]+:)?svg\b/;

@@ -23,11 +23,18 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 
 	async fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
 		const response = await this.#provider.fetch(url, options);
-		return this.isChecked(response.getMetadata(), options) ? this.#createCheckedResponse(response) : response;
+		// Nobody shows or plays a beginning.
+		return options?.longestStart === undefined && this.isChecked(response.getMetadata(), options)
+			? this.#createCheckedResponse(response)
+			: response;
 	}
 
 	fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata> {
 		return this.#provider.fetchMetadata(url, options);
+	}
+
+	getDivisibleSize(url: URL | string, options?: IResourceRequestOptions): number | null {
+		return this.#provider.getDivisibleSize?.(url, options) ?? null;
 	}
 
 	getBaseUrl(): URL | null {

@@ -25,6 +25,7 @@ import {
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { limitPicturesDownwards } from "../preparation/limits/limitPicturesOnPage.ts";
 import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
+import { showPostponedPhotos } from "../preparation/postponedPhotos.ts";
 import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
 import { IframeDocumentView } from "./IframeDocumentView.ts";
@@ -108,7 +109,11 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	override async onIframeLoaded(iframe: HTMLIFrameElement): Promise<void> {
 		this.#checkNotCanceled();
 		const generation = ++this.#generation;
-		getLoadedDocument(iframe);
+		const pictures = showPostponedPhotos(getLoadedDocument(iframe), this.processedDocument);
+		if (pictures) {
+			await pictures;
+			this.#checkNotStale(generation);
+		}
 		try {
 			await this.#fixLayout(iframe, generation);
 		} catch (error) {

@@ -16,6 +16,7 @@ import {
 } from "../../documents/EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { needScriptingForIframes } from "../../documents/preparation/iframeScripting.ts";
+import { loadPostponedPhotos } from "../../documents/preparation/postponedPhotos.ts";
 import type { SerializedDomNode } from "../../documents/preparation/serializedDomNodes.ts";
 
 interface PageFrameEntry {
@@ -136,6 +137,7 @@ export class ReflowedHtmlProcessedDocument implements IProcessedDocument {
 		if (!this.#chapter) {
 			return "";
 		}
+		loadPostponedPhotos(this.getRootElement(), this);
 		const markup = new XmlSerializer().serializeXml(this.getRootElement());
 		this.#root = null;
 		return `${this.#chapter.getXmlHeader()}<!DOCTYPE html>\n${markup}`;

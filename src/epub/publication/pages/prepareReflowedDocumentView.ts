@@ -56,7 +56,7 @@ export async function prepareReflowedDocumentView(
 			pass4Plugins: [counterDetector],
 		}),
 		processedDocument.transformDocument(processors),
-		loadImageSources(processedDocument, allowRemote),
+		loadImageSources(processedDocument, allowRemote, !isInline),
 	]);
 	const start = performance.now();
 	processedDocument.insertStylesheets(allowRemote);
