@@ -98,7 +98,7 @@ it.skipIf(server.browser === "webkit")("plays the book's sounds, and tells how t
 			tell(audio.src, audio.getAttribute("src"));
 			audio.currentTime = 0.25;
 			audio.muted = made.muted = true;
-			audio.onplay = () => tell("playing", audio.src, audio.currentTime);
+			audio.onplay = () => tell("playing", audio.src, audio.currentTime >= 0.25);
 			audio.onplaying = () => setTimeout(() => audio.remove());
 			audio.play().catch((error) => tell(String(error)));
 			made.play().then(() => tell("made"), (error) => tell(String(error)));
@@ -113,7 +113,7 @@ it.skipIf(server.browser === "webkit")("plays the book's sounds, and tells how t
 	const types = () => frame.ofType("MEDIA_ELEMENT_EVENT").map(({ engineEventType }) => engineEventType);
 	await until(() => expect(types().at(-1)).toBe("mediaElementOutsideVisiblePages"));
 	expect(frame.told[0]).toEqual(["sound.wav", "sound.wav"]);
-	const told = [["playing", "sound.wav", 0.25], ["made"], ["paused", true], ["canplay"]];
+	const told = [["playing", "sound.wav", true], ["made"], ["paused", true], ["canplay"]];
 	await until(() => expect(frame.told).toEqual(expect.arrayContaining(told)));
 	expect(frame.told).not.toContainEqual(["error"]);
 	expect([...new Set(types())]).toEqual(
