@@ -16,6 +16,7 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
 import {
 	AutoplayProcessor,
+	ConnectionHintStripper,
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
@@ -88,6 +89,7 @@ export function buildXhtmlProcessedDocument(
 		transformer.addProcessors([
 			new DataAttributeStripper(),
 			new RefreshStripper(),
+			new ConnectionHintStripper(),
 			new AutoplayProcessor(),
 			new HeadFilterProcessor(),
 			new ControlsListProcessor(),
