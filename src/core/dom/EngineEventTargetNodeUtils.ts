@@ -13,18 +13,30 @@ export interface EventTargetXmlElementNodeData {
 	prefix: string | null;
 }
 
+/** Of all attributes together, in characters of JSON. Apps hear of a moving pointer a hundred times a second. */
+const mostAttributeText = 50_000;
+
 export class EngineEventTargetNodeUtils {
-	/** Null when the node is no element. */
-	static createEventTargetXmlElementNodeData(element: Node | null): EventTargetXmlElementNodeData | null {
+	/** Null when the node is no element. An element whose attributes find no more room in the copy has none there. */
+	static createEventTargetXmlElementNodeData(
+		element: Node | null,
+		room = mostAttributeText,
+	): EventTargetXmlElementNodeData | null {
 		if (!isElement(element)) {
 			return null;
 		}
+		const attributes = NodeDataUtils.createXmlElementAttributeData(element);
+		const { length } = JSON.stringify(attributes);
+		const hasRoom = length <= room;
 		return {
-			attributes: NodeDataUtils.createXmlElementAttributeData(element),
+			attributes: hasRoom ? attributes : [],
 			namespaceURI: namespaceOf(element),
 			nodeName: localNameOf(element),
 			nodeType: NodeType.XML_ELEMENT,
-			parent: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(parentOf(element)),
+			parent: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(
+				parentOf(element),
+				hasRoom ? room - length : room,
+			),
 			prefix: prefixOf(element),
 		};
 	}

@@ -30,6 +30,15 @@ export class RefreshStripper implements IDocumentProcessor {
 	}
 }
 
+/** Browsers connect to the servers that such links name, whatever the document's security policy says. */
+export class ConnectionHintStripper implements IDocumentProcessor {
+	enterElement(element: Element, localName: string): void {
+		if (localName === "link" && /preconnect|dns-prefetch/i.test(getAttribute(element, "rel") ?? "")) {
+			removeAttribute(element, "rel");
+		}
+	}
+}
+
 /** On a page nothing can be unfolded: the text behind it is cut already. */
 export class DetailsOpener implements IDocumentProcessor {
 	leaveElement(element: Element, localName: string): void {

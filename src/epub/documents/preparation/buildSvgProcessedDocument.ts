@@ -21,10 +21,12 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";
 import {
 	AutoplayProcessor,
+	ConnectionHintStripper,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
 	RefreshStripper,
 } from "./attributeProcessors.ts";
+import { CapitalNameStripper } from "./CapitalNameStripper.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import { IframeProcessor } from "./IframeProcessor.ts";
 import { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
@@ -76,8 +78,10 @@ export function buildSvgProcessedDocument(
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors([
+			new CapitalNameStripper(),
 			new DataAttributeStripper(),
 			new RefreshStripper(),
+			new ConnectionHintStripper(),
 			new AutoplayProcessor(),
 			new ForeignShapeProcessor(),
 			drawings,

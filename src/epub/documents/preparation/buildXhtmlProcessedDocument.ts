@@ -16,6 +16,7 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
 import {
 	AutoplayProcessor,
+	ConnectionHintStripper,
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
@@ -91,6 +92,7 @@ export function buildXhtmlProcessedDocument(
 			// Before the next one makes such elements look harmless.
 			new HeadFilterProcessor(),
 			new RefreshStripper(),
+			new ConnectionHintStripper(),
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
 			new PictureObjectProcessor(),

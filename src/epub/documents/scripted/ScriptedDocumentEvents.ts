@@ -28,6 +28,7 @@ import {
 	readNodeData,
 	readNumber,
 	readPosition,
+	readShortText,
 	readText,
 } from "./messageFields.ts";
 import { OutsideLinks } from "./OutsideLinks.ts";
@@ -92,11 +93,11 @@ export class ScriptedDocumentEvents {
 	#emitKey(message: MessageFields): void {
 		const fields = readFields(message.engineEventDef);
 		this.#outsideLinks.noteInput(fields.isTrusted);
-		const type = readText(message.engineEventType);
+		const type = readShortText(message.engineEventType);
 		const event = new KeyboardEvent(type, {
-			code: readText(fields.code),
+			code: readShortText(fields.code),
 			isComposing: fields.isComposing === true,
-			key: readText(fields.key),
+			key: readShortText(fields.key),
 			keyCode: readNumber(fields.keyCode),
 			location: readNumber(fields.location),
 			repeat: fields.repeat === true,
@@ -133,7 +134,7 @@ export class ScriptedDocumentEvents {
 		const mediaResource = this.#createMediaResource(message, fields.nodeData);
 		const event = new MouseEngineEvent(type, this.#createMouseRecord(message, fields, mediaResource));
 		this.#events.emit(event);
-		const href = readText(fields.href);
+		const href = readShortText(fields.href);
 		if (href && this.#events.context.getReaderViewProperty("contentDocumentEventHandlersEnabled")) {
 			this.#emitNavigationIntent(message, href, event);
 		}
@@ -162,7 +163,7 @@ export class ScriptedDocumentEvents {
 				...this.#createMouseRecord(message, fields, null),
 				isPrimary: fields.isPrimary === true,
 				pointerId: readNumber(fields.pointerId),
-				pointerType: readText(fields.pointerType),
+				pointerType: readShortText(fields.pointerType),
 			}),
 		);
 	}
@@ -186,7 +187,7 @@ export class ScriptedDocumentEvents {
 
 	/** A script wants to open an address. */
 	followLink(message: MessageFields): void {
-		const href = readText(message.href);
+		const href = readShortText(message.href);
 		if (URLUtils.resolveOrNull(href, this.#getSource(message).getContentUrl())) {
 			this.#emitNavigationIntent(message, href, null);
 		} else {
@@ -267,7 +268,9 @@ export class ScriptedDocumentEvents {
 		const source = this.#getSource(message);
 		const base = source.getContentUrl();
 		const url = URLUtils.resolveOrNull(href, base);
-		const isOutside = url && !source.getPublicationResources().getResourceProvider().acceptsUrl(url);
+		// Apps open whatever is no chapter outside, the book's other files included.
+		const publication = source.getReaderDocument().getReaderPublication().getSourcePublication();
+		const isOutside = url && !publication.getContentDocumentByUrl(url);
 		if (isOutside ? this.#outsideLinks.mayFollow() : this.#mayFollowInside()) {
 			emitNavigationIntent(href, relatedEvent, this.#events, base);
 		}

@@ -8,7 +8,7 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { IFrameMessageType, type PageAnswer } from "./iframeMessages.ts";
-import { type MessageFields, readNumber, readText } from "./messageFields.ts";
+import { type MessageFields, readNumber, readShortText } from "./messageFields.ts";
 
 type ByteReader = ReadableStreamDefaultReader<Uint8Array>;
 
@@ -174,9 +174,9 @@ export class ScriptedDocumentResources {
 
 	/** The provider fetches whatever it is asked for, other books and the web included. */
 	#resolve(message: MessageFields, source: unknown): URL {
-		const url = URLUtils.resolveOrNull(readText(source), this.#getSource(message).getContentUrl());
+		const url = URLUtils.resolveOrNull(readShortText(source), this.#getSource(message).getContentUrl());
 		if (!url || !this.#provider.acceptsUrl(url)) {
-			const error = new IoError(IoErrorType.RESOURCE_NOT_FOUND, readText(source));
+			const error = new IoError(IoErrorType.RESOURCE_NOT_FOUND, readShortText(source));
 			this.#logOnce(error);
 			throw error;
 		}
@@ -225,5 +225,5 @@ function toBuffer(bytes: Uint8Array): ArrayBuffer {
 }
 
 function readAccept({ mediaCategoryOrType }: MessageFields): string[] | undefined {
-	return readText(mediaCategoryOrType) ? [readText(mediaCategoryOrType)] : undefined;
+	return readShortText(mediaCategoryOrType) ? [readShortText(mediaCategoryOrType)] : undefined;
 }

@@ -12,8 +12,15 @@ let textForHtml: string | null = null;
 
 /** Puts the script into a document that speaks for it with the reader page. */
 export class IframeRuntimeInjector implements IDocumentProcessor {
+	readonly #nonce: string | null;
+
+	/** The nonce is that of the document's security policy, if it asks for one. */
+	constructor(nonce: string | null = null) {
+		this.#nonce = nonce;
+	}
+
 	async finish(document: Document, recorder: DomMutationRecorder, head: Element): Promise<void> {
-		injectIframeRuntime(document, recorder, head);
+		injectIframeRuntime(document, recorder, head, this.#nonce);
 	}
 }
 
@@ -21,9 +28,13 @@ export function injectIframeRuntime(
 	document: Document,
 	recorder: DomMutationRecorder | null,
 	head: Element,
+	nonce: string | null = null,
 ): void {
 	const script = createHtmlElement(document, "script");
 	setAttribute(script, "data-lumestra-iframe-runtime", "");
+	if (nonce !== null) {
+		setAttribute(script, "nonce", nonce);
+	}
 	insertNode(script, createScriptText(document, script), null);
 	if (recorder) {
 		recorder.append(script, head);

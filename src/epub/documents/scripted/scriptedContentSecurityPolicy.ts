@@ -31,16 +31,21 @@ const directives: readonly (readonly [name: string, sources: string])[] = [
 	["style-src", inlineCode],
 ];
 
-/** Lets the scripts of a document run, and keeps it off the web unless the host allows that. */
+/**
+ * Lets the scripts of a document run, and keeps it off the web unless the host allows that. With a nonce only those
+ * scripts run that have it.
+ */
 export class ScriptedContentSecurityPolicyProcessor implements IDocumentProcessor {
 	readonly #remotePolicy: IRemoteResourcePolicy;
+	readonly #nonce: string | null;
 
-	constructor(remotePolicy: IRemoteResourcePolicy) {
+	constructor(remotePolicy: IRemoteResourcePolicy, nonce: string | null) {
 		this.#remotePolicy = remotePolicy;
+		this.#nonce = nonce;
 	}
 
 	async finish(document: Document, recorder: DomMutationRecorder, head: Element): Promise<void> {
-		setScriptedContentSecurityPolicy(document, recorder, head, this.#remotePolicy);
+		setScriptedContentSecurityPolicy(document, recorder, head, this.#remotePolicy, this.#nonce);
 	}
 }
 
@@ -50,6 +55,7 @@ export function setScriptedContentSecurityPolicy(
 	recorder: DomMutationRecorder | null,
 	head: Element,
 	remotePolicy: IRemoteResourcePolicy,
+	nonce: string | null = null,
 ): void {
 	for (const child of Array.from(childNodesOf(head))) {
 		if (
@@ -62,7 +68,7 @@ export function setScriptedContentSecurityPolicy(
 	}
 	const meta = createHtmlElement(document, "meta");
 	setAttribute(meta, "http-equiv", policyName);
-	setAttribute(meta, "content", nameReaderOrigin(createScriptedContentSecurityPolicy(remotePolicy)));
+	setAttribute(meta, "content", nameReaderOrigin(createScriptedContentSecurityPolicy(remotePolicy, nonce)));
 	if (recorder) {
 		recorder.prepend(meta, head);
 	} else {
@@ -75,10 +81,10 @@ function nameReaderOrigin(policy: string): string {
 	return location.protocol === "https:" ? policy.replaceAll("'self'", location.origin) : policy;
 }
 
-export function createScriptedContentSecurityPolicy({
-	policyType,
-	whitelistDirectives,
-}: IRemoteResourcePolicy): string {
+export function createScriptedContentSecurityPolicy(
+	{ policyType, whitelistDirectives }: IRemoteResourcePolicy,
+	nonce: string | null = null,
+): string {
 	const isWebAllowed = policyType === EpubRemoteResourcePolicyType.ALLOW_ALL;
 	const additions = new Map(
 		policyType === EpubRemoteResourcePolicyType.WHITELIST
@@ -87,6 +93,10 @@ export function createScriptedContentSecurityPolicy({
 	);
 	return directives
 		.map(([name, sources]) => {
+			if (nonce !== null && name === "script-src") {
+				// In HTML the reader's own script stands as a text that it has evaluated.
+				return `${name} 'nonce-${nonce}' 'unsafe-eval'`;
+			}
 			const web = isWebAllowed ? "* " : "";
 			const book = isWebAllowed ? "" : ` ${privateOrigin} com.lumestra:`;
 			return `${name} 'self' blob: data: ${web}${sources}${book}${additions.get(name) ?? ""}`;

@@ -1,3 +1,4 @@
+import { Random } from "../../../core/digest/Random.ts";
 import { firstElementChildOf } from "../../../core/dom/documentMembers.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import type { EpubPublicationStorage } from "../EpubPublicationStorage.ts";
@@ -32,6 +33,8 @@ export async function prepareScriptedDocumentView(
 	storage: EpubPublicationStorage,
 	isReflowable: boolean,
 ): Promise<ScriptedDocumentView> {
+	// Pictures are shown here even where no script of the book may run, and markup can hide one from the preparation.
+	const nonce = options.allowDocumentScripting ? null : Random.getRandomHexString(16);
 	const [scripts] = await Promise.all([
 		processedDocument.fetchScripts(),
 		processedDocument.processStylesheets({
@@ -39,8 +42,8 @@ export async function prepareScriptedDocumentView(
 			pass3Plugins: createScriptedStylesheetPlugins(processedDocument, options),
 		}),
 		processedDocument.transformDocument([
-			new IframeRuntimeInjector(),
-			new ScriptedContentSecurityPolicyProcessor(options.remoteResourcesScriptedDocumentsOptions),
+			new IframeRuntimeInjector(nonce),
+			new ScriptedContentSecurityPolicyProcessor(options.remoteResourcesScriptedDocumentsOptions, nonce),
 		]),
 	]);
 	await limitLoadedDrawings(processedDocument, isReflowable);

@@ -167,8 +167,10 @@ it("turns what the document tells into events of the reader page", async () => {
 	const loop = { nodeType: 1, attributes: [], nodeName: "p", parent: null as unknown };
 	loop.parent = loop;
 	book.tell(
-		click("two.xhtml"),
+		click("one.xhtml"),
 		click("java\nscript:run()"),
+		// Apps would open it outside, which takes a real tap.
+		{ type: Type.NAVIGATION_INTENT, href: "picture.png" },
 		{ type: Type.POINTER_EVENT, engineEventType: "pointermove", engineEventDef: { nodeData: loop } },
 		{ type: Type.POINTER_EVENT, engineEventType: "destroy", engineEventDef: {} },
 		{
@@ -187,7 +189,7 @@ it("turns what the document tells into events of the reader page", async () => {
 			clientY: expect.closeTo(top + 5, 0),
 			readerDocumentEventState: "PROCESSED",
 		},
-		{ type: "navigationIntent", locator: { sourceUrl: expect.stringContaining("two.xhtml") } },
+		{ type: "navigationIntent", locator: { selectors: ["epubcfi(/6/2!/0)"] } },
 		{ type: "click" },
 		{ type: "pointermove", clientX: left },
 		{
@@ -200,7 +202,7 @@ it("turns what the document tells into events of the reader page", async () => {
 	]);
 
 	view.setScriptedContentDocumentEventHandlersEnabled(false);
-	book.tell(click("two.xhtml"));
+	book.tell(click("one.xhtml"));
 	await poll(() => events.length).toBe(6);
 	expect(events[5]?.type).toBe("click");
 

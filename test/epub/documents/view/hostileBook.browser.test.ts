@@ -112,6 +112,32 @@ it.each([
 	60_000,
 );
 
+it.each([
+	[true, ["object"]],
+	[false, []],
+])("pictures hide no scripts (scripting %s)", async (allowDocumentScripting, expected) => {
+	const messages: unknown[] = [];
+	const listen = ({ data }: MessageEvent) => {
+		if (typeof data?.hidden === "string") {
+			messages.push(data.hidden);
+		}
+	};
+	window.addEventListener("message", listen);
+	const report = (hidden: string) =>
+		`for (var w = window; w !== w.parent; ) { w = w.parent; w.postMessage({hidden: '${hidden}'}, '*') }`;
+	const picture = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 400"><text y="20">shown</text>
+		<SCRIPT>${report("capitals")}</SCRIPT><p>text<iframe SRC="${dataPage(`<script>${report("frame")}</script>`)}"/></p>
+		<object data="${dataPage(`<script>${report("object")}</script>`)}"/></svg>`;
+	const book = await openBook(writeBook({ "one.svg": picture }), { allowDocumentScripting });
+	const { view, close } = openView(book, new SinglePageSwipeRenderer());
+	await view.goToStart();
+	await expect.poll(() => view.isVisibleContentRendering(), { timeout: 10_000 }).toBe(false);
+	await new Promise((resolve) => setTimeout(resolve, 300));
+	await expect.poll(() => messages, { timeout: 5000 }).toEqual(expected);
+	close();
+	window.removeEventListener("message", listen);
+});
+
 it("names of fields and pictures stop no page", async () => {
 	const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 	const text = "<p>Once upon a time there was a reader who turned page after page.</p>".repeat(15);
