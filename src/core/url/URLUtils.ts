@@ -3,6 +3,8 @@ import { URL } from "./URL.ts";
 import { parseUrl } from "./urlParser.ts";
 import { serializePath, serializeSchemeAndAuthority, serializeUrl } from "./urlRecord.ts";
 
+/** Without a scheme: data may well hold some. */
+const pathWithBackslash = /^[^:?#\\]*\\/;
 const normalizedSegment = /^[\w\-.!~*'()]*$/;
 
 /** Compares, copies and normalises the URLs of publication resources. */
@@ -52,13 +54,16 @@ export class URLUtils {
 
 	/**
 	 * The URL that a text means, in the form in which providers know their resources. A URL is returned as it is.
-	 * Throws for a text that is no URL.
+	 * Throws for a text that is no URL. Backslashes part folders, as in addresses of the web: Windows writes them.
 	 */
 	static resolve(url: URL | string, base?: URL | string | null): URL {
 		if (typeof url !== "string") {
 			return url;
 		}
-		const resolved = new URL(url, base ?? undefined);
+		const text = pathWithBackslash.test(url)
+			? url.replace(/^[^?#]*/, (path) => path.replace(/\\/g, "/"))
+			: url;
+		const resolved = new URL(text, base ?? undefined);
 		URLUtils.normalizePathnamePercentEncoding(resolved);
 		return resolved;
 	}

@@ -1,11 +1,21 @@
-import { isHtmlElement, localNameOf, rootOf } from "../dom/documentMembers.ts";
+import {
+	firstElementChildOf,
+	isHtmlElement,
+	localNameOf,
+	nextElementSiblingOf,
+	rootOf,
+	textContentOf,
+} from "../dom/documentMembers.ts";
 import { Logger } from "../logging/Logger.ts";
+import { isNonBlankText } from "../text/whitespace.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
 import { DomParser } from "./DomParser.ts";
 import { removePrefixes } from "./removePrefixes.ts";
 import { repairSelfClosingTags } from "./repairSelfClosingTags.ts";
 
 const htmlDoctype = /<!DOCTYPE\s+html\s*[>[]/i;
+const emptyText =
+	/<(iframe|noframes|noscript|script|style|textarea|title)((?:\s[^<>"']*(?:(?:"[^"<]*"|'[^'<]*')[^<>"']*)*)?)\/>/gi;
 const instructionStart = "<?xml-stylesheet";
 
 /**
@@ -55,6 +65,9 @@ export class XhtmlParser {
 		try {
 			const document = new DomParser().parseXhtmlString(text, this.#path);
 			if (isHtmlRoot(document)) {
+				if (hasTextBesideBody(document)) {
+					return repairSelfClosingTags(text);
+				}
 				this.#xhtmlDocument = document;
 				return null;
 			}
@@ -73,7 +86,8 @@ export class XhtmlParser {
 
 	#parseHtml(text: string): void {
 		try {
-			const document = new DomParser().parseHtmlString(removePrefixes(text), this.#path);
+			const markup = endEmptyTexts(removePrefixes(text));
+			const document = new DomParser().parseHtmlString(markup, this.#path);
 			if (isHtmlRoot(document)) {
 				this.#htmlDocument = document;
 			}
@@ -107,6 +121,11 @@ export class XhtmlParser {
 	}
 }
 
+/** An HTML parser takes all that follows on `<title/>` for the title, and the chapter would be empty. */
+function endEmptyTexts(text: string): string {
+	return text.replace(emptyText, "<$1$2></$1>");
+}
+
 /** Expressions over both ends of a comment or an instruction would begin anew at each start that has no end. */
 function findCssInstructions(prolog: string): string {
 	const withoutComments = prolog
@@ -125,6 +144,21 @@ function findCssInstructions(prolog: string): string {
 function isHtmlRoot(document: Document): boolean {
 	const root = rootOf(document);
 	return isHtmlElement(root) && localNameOf(root) === "html";
+}
+
+/** In the root itself or in a second body, where nobody looks for it. An HTML parser puts all of it into one. */
+function hasTextBesideBody(document: Document): boolean {
+	const root = rootOf(document);
+	let hasBody = false;
+	for (let child = root && firstElementChildOf(root); child; child = nextElementSiblingOf(child)) {
+		const name = localNameOf(child);
+		if (name === "body" && !hasBody) {
+			hasBody = true;
+		} else if (!/^(?:head|script|style)$/.test(name) && isNonBlankText(textContentOf(child) ?? "")) {
+			return true;
+		}
+	}
+	return false;
 }
 
 function errorDocument(error: unknown): Document | null {
