@@ -83,7 +83,11 @@ async function fetchNcx(
 	opfPackage: EpubOpfPackage,
 	spine: Element,
 ): Promise<EpubNavigationDocument | null> {
-	const item = opfPackage.getManifest().getItemById(spine.getAttribute("toc") ?? "");
+	const manifest = opfPackage.getManifest();
+	// Many books list the file, and don't say in the spine that it is theirs.
+	const item =
+		manifest.getItemById(spine.getAttribute("toc") ?? "") ??
+		manifest.getItems().find(({ mediaType }) => mediaType === MediaType.APPLICATION_NCX);
 	if (!item) {
 		return null;
 	}

@@ -191,22 +191,35 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		if (this.#mediaType !== MediaType.APPLICATION_EPUB_ZIP) {
 			Logger.logWarning(`Invalid EPUB container mimetype: ${this.#mediaType}`);
 		}
-		const [{ document: container }, displayOptions] = await Promise.all([
-			fetchXmlDocument(this, "META-INF/container.xml"),
+		let failure: unknown = null;
+		const [listedPaths, displayOptions] = await Promise.all([
+			fetchXmlDocument(this, "META-INF/container.xml").then(
+				({ document }) => findPackagePaths(document),
+				(error) => {
+					logFailureAsWarning(error);
+					failure = error;
+					return [];
+				},
+			),
 			fetchOptionalXml(this, "META-INF/com.apple.ibooks.display-options.xml"),
 		]);
 		const appleBooksOptions = displayOptions && new EpubAppleBooksOptions(displayOptions);
-		let failure: unknown = null;
-		const publications = await Promise.all(
-			findPackagePaths(container).map((path) =>
-				this.#loadPublication(path, appleBooksOptions).catch((error) => {
-					logFailure(error);
-					failure ??= isTransferFailure(error) ? error : null;
-					return null;
-				}),
-			),
-		);
-		this.#publications = publications.filter((publication) => publication !== null);
+		const loadPublications = async (paths: readonly string[]) => {
+			const publications = await Promise.all(
+				paths.map((path) =>
+					this.#loadPublication(path, appleBooksOptions).catch((error) => {
+						logFailure(error);
+						failure ??= isTransferFailure(error) ? error : null;
+						return null;
+					}),
+				),
+			);
+			return publications.filter((publication) => publication !== null);
+		};
+		this.#publications = await loadPublications(listedPaths);
+		if (this.#publications.length === 0 && !isTransferFailure(failure)) {
+			this.#publications = await loadPublications(this.#findUnlistedPackagePaths(listedPaths));
+		}
 		if (this.#publications.length === 0 && failure) {
 			throw failure;
 		}
@@ -226,6 +239,17 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 
 	isDestroyed(): boolean {
 		return this.#destroyed;
+	}
+
+	/**
+	 * Whoever packs a book by hand easily packs the folder around it, so that nothing is where it should be. The files
+	 * that a Mac adds have names with "._".
+	 */
+	#findUnlistedPackagePaths(listedPaths: readonly string[]): string[] {
+		return (this.getResourceManifest() ?? [])
+			.map(({ pathRelativeToBaseUrl }) => pathRelativeToBaseUrl ?? "")
+			.filter((path) => /(?:^|\/)(?!\._)[^/]*\.opf$/i.test(path) && !listedPaths.includes(path))
+			.slice(0, mostPackages);
 	}
 
 	async #loadPublication(

@@ -1,3 +1,4 @@
+import { MediaType } from "../../core/io/MediaType.ts";
 import { MediaTypeDetector } from "../../core/io/MediaTypeDetector.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import type { URL } from "../../core/url/URL.ts";
@@ -11,10 +12,13 @@ const mostFallbacks = 20;
 /** The page gets to do something else after so many. Hardly a book has them. */
 const itemsAtOnce = 10_000;
 
+/** Older books and careless writers call their chapters so. */
+const otherNamesOfXhtml = /^(?:text|application)\/(?:x-oeb1-document|xhtml|(?:xhtml\+)?xml)$/;
+
 /** A resource that the package lists. */
 export class EpubOpfManifestItem {
 	readonly id: string;
-	/** In lower case. */
+	/** In lower case, without parameters. */
 	readonly mediaType: string;
 	readonly element: Element;
 	readonly properties: readonly string[];
@@ -24,7 +28,7 @@ export class EpubOpfManifestItem {
 	constructor(element: Element, id: string, mediaType: string, url: URL) {
 		this.element = element;
 		this.id = id;
-		this.mediaType = mediaType.toLowerCase();
+		this.mediaType = readMediaType(mediaType, url);
 		this.#url = url;
 		this.properties = readWords(element, "properties");
 		this.mediaOverlayId = element.getAttribute("media-overlay");
@@ -123,6 +127,13 @@ export class EpubOpfManifest {
 		}
 		return item;
 	}
+}
+
+function readMediaType(declared: string, url: URL): string {
+	const mediaType = (declared.split(";")[0] ?? "").trim().toLowerCase();
+	return otherNamesOfXhtml.test(mediaType) && /\.x?html?$/i.test(url.pathname)
+		? MediaType.APPLICATION_XHTML
+		: mediaType;
 }
 
 /** Null, with an error in the log, for an element that names no resource. */

@@ -19,6 +19,8 @@ export interface IEpubMetadataEntry {
 	refinedBy: IEpubMetadataEntry[];
 }
 
+const olderDublinCore = "http://purl.org/dc/elements/1.0/";
+
 /** Elements whose places in the list of entries are remembered. */
 type IndexedElement = "identifier" | "language" | "title";
 
@@ -53,7 +55,7 @@ export class EpubOpfMetadata {
 		for (const element of Array.from(metadata.getElementsByTagName("*")).slice(0, mostElements)) {
 			const isMeta = isOpfElement(element, "meta");
 			// What stands inside a statement is its text, which would be read anew on each level.
-			if ((!isMeta && element.namespaceURI !== XmlNamespace.DC) || last?.contains(element)) {
+			if ((!isMeta && !isDublinCore(element)) || last?.contains(element)) {
 				continue;
 			}
 			last = element;
@@ -109,7 +111,8 @@ export class EpubOpfMetadata {
 	}
 
 	#readDublinCore(element: Element): void {
-		const { localName } = element;
+		// Older packages write "dc:Title".
+		const localName = element.localName.toLowerCase();
 		const value = getTrimmedText(element);
 		if (!value) {
 			warnOfMetadata(`Found empty dc:${localName}`);
@@ -165,6 +168,10 @@ export class EpubOpfMetadata {
 		}
 		return entry;
 	}
+}
+
+function isDublinCore({ namespaceURI }: Element): boolean {
+	return namespaceURI === XmlNamespace.DC || namespaceURI === olderDublinCore;
 }
 
 function isRefinement(element: Element): boolean {

@@ -11,6 +11,7 @@ import {
 } from "../../core/publication/enumerations.ts";
 import type { IPublication } from "../../core/publication/IPublication.ts";
 import type { URL } from "../../core/url/URL.ts";
+import { URLUtils } from "../../core/url/URLUtils.ts";
 import {
 	type EpubAppleBooksDisplayOptions,
 	type EpubAppleBooksOptions,
@@ -142,8 +143,12 @@ export class EpubPublication implements IPublication {
 
 	getCoverImageResourceUrl(): URL | null {
 		const manifest = this.#package.getManifest();
-		const id = this.#package.getMetadata().getValue(null, "cover");
-		return (manifest.getCoverItem() ?? manifest.getItemById(id ?? ""))?.getContentUrl() ?? null;
+		const cover = this.#package.getMetadata().getValue(null, "cover") ?? "";
+		// Some books name the file there, and not its id.
+		const url = cover ? URLUtils.resolveOrNull(cover, this.#package.getUrl()) : null;
+		const item =
+			manifest.getCoverItem() ?? manifest.getItemById(cover) ?? (url && manifest.getItemByUrl(url));
+		return item?.getContentUrl() ?? null;
 	}
 
 	getDefaultLayout(): ContentDocumentLayout {

@@ -3,9 +3,11 @@ import type {
 	IResourceProvider,
 	IResourceRequestOptions,
 } from "../../core/io/resource.ts";
+import { Logger } from "../../core/logging/Logger.ts";
 import { restAfterLongWork } from "../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { DomParser } from "../../core/xml/DomParser.ts";
+import { repairXml } from "../../core/xml/repairXml.ts";
 import { refuseGiantFile } from "./refuseGiantFile.ts";
 
 /** Fetches a file of the container and parses it as XML. */
@@ -22,7 +24,22 @@ export async function fetchXmlDocument(
 	refuseGiantFile(text, path, mostMarks);
 	const start = performance.now();
 	// Some books have a blank line before the XML declaration, which browsers refuse.
-	const document = new DomParser().parseXmlString(text.trimStart(), path);
+	const document = parse(text.trimStart(), path);
 	await restAfterLongWork(start);
 	return { document, metadata };
+}
+
+function parse(text: string, path: string): Document {
+	const parser = new DomParser();
+	try {
+		return parser.parseXmlString(text, path);
+	} catch (error) {
+		try {
+			const document = parser.parseXmlString(repairXml(text), path);
+			Logger.logWarning(error);
+			return document;
+		} catch {
+			throw error;
+		}
+	}
 }

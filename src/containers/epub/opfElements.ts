@@ -10,8 +10,13 @@ export function findPackagePart(document: Document, name: "manifest" | "metadata
 	return element;
 }
 
+/** Packages of the format before EPUB have another namespace, and some have none: theirs counts as well. */
 export function isOpfElement(element: Element, localName: string): boolean {
-	return element.namespaceURI === XmlNamespace.OPF && element.localName === localName;
+	return (
+		element.localName === localName &&
+		(element.namespaceURI === XmlNamespace.OPF ||
+			element.namespaceURI === element.ownerDocument.documentElement.namespaceURI)
+	);
 }
 
 /** The words of an attribute such as `properties`. */

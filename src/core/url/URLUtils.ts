@@ -2,8 +2,9 @@ import { percentDecode } from "./percentEncoding.ts";
 import { URL } from "./URL.ts";
 import { parseUrl } from "./urlParser.ts";
 import { serializePath, serializeSchemeAndAuthority, serializeUrl } from "./urlRecord.ts";
-import { urlScheme } from "./urlScheme.ts";
 
+/** Without a scheme: data may well hold some. */
+const pathWithBackslash = /^[^:?#\\]*\\/;
 const normalizedSegment = /^[\w\-.!~*'()]*$/;
 
 /** Compares, copies and normalises the URLs of publication resources. */
@@ -53,15 +54,16 @@ export class URLUtils {
 
 	/**
 	 * The URL that a text means, in the form in which providers know their resources. A URL is returned as it is.
-	 * Throws for a text that is no URL.
+	 * Throws for a text that is no URL. Backslashes part folders, as in addresses of the web: Windows writes them.
 	 */
 	static resolve(url: URL | string, base?: URL | string | null): URL {
 		if (typeof url !== "string") {
 			return url;
 		}
-		// Books from Windows may part folders by backslashes. In web addresses the standard reads them as slashes.
-		const isWindowsPath = url.includes("\\") && urlScheme(url) === null;
-		const resolved = new URL(isWindowsPath ? url.replace(/\\/g, "/") : url, base ?? undefined);
+		const text = pathWithBackslash.test(url)
+			? url.replace(/^[^?#]*/, (path) => path.replace(/\\/g, "/"))
+			: url;
+		const resolved = new URL(text, base ?? undefined);
 		URLUtils.normalizePathnamePercentEncoding(resolved);
 		return resolved;
 	}

@@ -1,5 +1,13 @@
-import { isHtmlElement, localNameOf, rootOf } from "../dom/documentMembers.ts";
+import {
+	firstElementChildOf,
+	isHtmlElement,
+	localNameOf,
+	nextElementSiblingOf,
+	rootOf,
+	textContentOf,
+} from "../dom/documentMembers.ts";
 import { Logger } from "../logging/Logger.ts";
+import { isNonBlankText } from "../text/whitespace.ts";
 import { CoreXmlError, type CoreXmlErrorType } from "./CoreXmlError.ts";
 import { DomParser } from "./DomParser.ts";
 import { openCdataSections } from "./openCdataSections.ts";
@@ -7,6 +15,8 @@ import { removePrefixes } from "./removePrefixes.ts";
 import { repairSelfClosingTags } from "./repairSelfClosingTags.ts";
 
 const htmlDoctype = /<!DOCTYPE\s+html\s*[>[]/i;
+const emptyText =
+	/<(iframe|noframes|noscript|script|style|textarea|title)((?:\s[^<>"']*(?:(?:"[^"<]*"|'[^'<]*')[^<>"']*)*)?)\/>/gi;
 const instructionStart = "<?xml-stylesheet";
 /** With the line feed that follows mostly. */
 const carriageReturn = /&#(?:0*13|x0*d);(?:\r?\n|&#(?:0*10|x0*a);)?/gi;
@@ -61,6 +71,9 @@ export class XhtmlParser {
 		try {
 			const document = new DomParser().parseXhtmlString(text, this.#path);
 			if (isHtmlRoot(document)) {
+				if (hasTextBesideBody(document)) {
+					return writeAsHtml(text);
+				}
 				this.#xhtmlDocument = document;
 				return null;
 			}
@@ -73,15 +86,14 @@ export class XhtmlParser {
 			Logger.logWarning(this.#createError("INVALID_XHTML_DOCUMENT"));
 			this.#parserError = errorDocument(error);
 			Logger.logInfo(`Falling back to HTML parser for: ${this.#path}`);
-			// HTML makes two elements of a closed line break. Places count both, but only one may break the line.
-			return openCdataSections(repairSelfClosingTags(text)).replace(closedBreak, "$1<span></span>");
+			return writeAsHtml(text);
 		}
 	}
 
 	#parseHtml(text: string): void {
 		try {
 			// Pages are read by the rules of today. By older ones paragraphs hold tables, and places would lead elsewhere.
-			const markup = `<!DOCTYPE html>${removePrefixes(text)}`;
+			const markup = `<!DOCTYPE html>${endEmptyTexts(removePrefixes(text))}`;
 			const document = new DomParser().parseHtmlString(markup, this.#path);
 			if (isHtmlRoot(document)) {
 				this.#htmlDocument = document;
@@ -116,6 +128,17 @@ export class XhtmlParser {
 	}
 }
 
+/** For XHTML that an HTML parser has to read. */
+function writeAsHtml(text: string): string {
+	// HTML makes two elements of a closed line break. Places count both, but only one may break the line.
+	return openCdataSections(repairSelfClosingTags(text)).replace(closedBreak, "$1<span></span>");
+}
+
+/** An HTML parser takes all that follows on `<title/>` for the title, and the chapter would be empty. */
+function endEmptyTexts(text: string): string {
+	return text.replace(emptyText, "<$1$2></$1>");
+}
+
 /** Expressions over both ends of a comment or an instruction would begin anew at each start that has no end. */
 function findCssInstructions(prolog: string): string {
 	const withoutComments = prolog
@@ -134,6 +157,21 @@ function findCssInstructions(prolog: string): string {
 function isHtmlRoot(document: Document): boolean {
 	const root = rootOf(document);
 	return isHtmlElement(root) && localNameOf(root) === "html";
+}
+
+/** In the root itself or in a second body, where nobody looks for it. An HTML parser puts all of it into one. */
+function hasTextBesideBody(document: Document): boolean {
+	const root = rootOf(document);
+	let hasBody = false;
+	for (let child = root && firstElementChildOf(root); child; child = nextElementSiblingOf(child)) {
+		const name = localNameOf(child);
+		if (name === "body" && !hasBody) {
+			hasBody = true;
+		} else if (!/^(?:head|script|style)$/.test(name) && isNonBlankText(textContentOf(child) ?? "")) {
+			return true;
+		}
+	}
+	return false;
 }
 
 function errorDocument(error: unknown): Document | null {

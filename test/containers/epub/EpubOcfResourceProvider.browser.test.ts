@@ -45,6 +45,73 @@ describe("opening a container", () => {
 		expect(container.getDrmManager().getXmlEncryptionInfo()).toBeNull();
 	});
 
+	/** A book of two chapters with a table of contents, before somebody was careless. */
+	const handMade = {
+		mimetype: "application/epub+zip",
+		"META-INF/container.xml": writeContainer("OEBPS/content.opf"),
+		"OEBPS/content.opf": writePackage({
+			version: "2.0",
+			metadata: '<dc:title>Tom</dc:title><meta name="cover" content="text/b.xhtml"/>',
+			manifest: `<item id="a" href="text/a.xhtml" media-type="application/xhtml+xml"/>
+				<item id="b" href="text/b.xhtml" media-type="application/xhtml+xml"/>
+				<item id="n" href="toc.ncx" media-type="application/x-dtbncx+xml"/>`,
+			spineAttributes: 'toc="n"',
+			spine: '<itemref idref="a"/><itemref idref="b"/>',
+		}),
+		"OEBPS/toc.ncx": "<ncx/>",
+		"OEBPS/text/a.xhtml": "",
+		"OEBPS/text/b.xhtml": "",
+	};
+	const within = (from: string | RegExp, to: string) => (files: Record<string, string>) =>
+		Object.fromEntries(Object.entries(files).map(([path, text]) => [path, text.replace(from, to)]));
+	it.each<[name: string, change: (files: Record<string, string>) => Record<string, string>, title?: string]>([
+		["without a mistake", (files) => files],
+		["with a bare &", within(">Tom<", ">Tom & Jerry<"), "Tom & Jerry"],
+		["with names of characters", within(">Tom<", ">Caf&eacute;&nbsp;&lt;3<"), "Café\u00a0<3"],
+		["with prefixes that nobody declared", within(/ xmlns:(?:dc|opf)="[^"]*"/g, "")],
+		[
+			"with a description in HTML",
+			within("</metadata>", "<dc:description><p>a<br>b</dc:description></metadata>"),
+		],
+		["with tags that were never ended", within(/(<(?:item|itemref|meta) [^>]*)\/>/g, "$1>")],
+		[
+			"of the format before EPUB",
+			within("http://www.idpf.org/2007/opf", "http://openebook.org/namespaces/oeb-package/1.0/"),
+		],
+		[
+			"with media types of its own",
+			within(/"application\/xhtml\+xml"/g, '"text/x-oeb1-document; charset=utf-8"'),
+		],
+		["written on Windows", within(/(text|OEBPS)\/(?=\w+\.(?:xhtml|opf))/g, "$1\\")],
+		["that doesn't say where its contents are", within(' toc="n"', "")],
+		[
+			"packed with the folder around it",
+			(files) =>
+				Object.fromEntries(
+					Object.entries(files).flatMap(([path, text]) => [
+						[`Tom/${path}`, text],
+						[`__MACOSX/Tom/._${path.split("/").pop()}`, "\0"],
+					]),
+				),
+		],
+	])("reads a book %s", async (_name, change, title = "Tom") => {
+		const archive = buildZip(Object.entries(change(handMade)).map(([path, data]) => ({ path, data })));
+		const container = await EpubOcfResourceProvider.createFromArrayBuffer(archive.buffer, true);
+		const book = container.getDefaultPublication();
+		expect(
+			book
+				?.getMetadata()
+				.getTitles()
+				.map(({ content }) => content.value),
+		).toEqual([title]);
+		expect(book?.getSpine().map((chapter) => chapter.getMediaType())).toEqual(
+			Array(2).fill("application/xhtml+xml"),
+		);
+		expect((await book?.fetchNavigationDocument())?.getType()).toBe("ncx");
+		expect(book?.getCoverImageResourceUrl()?.pathname).toMatch(/OEBPS\/text\/b.xhtml$/);
+		container.destroy();
+	});
+
 	it("passes over packages that cannot be read", async () => {
 		const { container } = await createBook({
 			files: {

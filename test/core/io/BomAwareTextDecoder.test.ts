@@ -11,6 +11,16 @@ it.each([
 	expect(new BomAwareTextDecoder().decode(Uint8Array.from(bytes))).toBe(expected);
 });
 
+it.each([
+	["the encoding that a chapter names", '<?xml version="1.0" encoding="windows-1251"?><p>\xcf</p>', "П"],
+	["letters of Windows in what says to be UTF-8", '<meta charset="utf-8"><p>\xe9</p>', "é"],
+	["nothing else where most is UTF-8", "<p>\xc3\xa9 \xe9</p>", "é \uFFFD"],
+	["a sign for what was lost before", '<meta charset="latin1"><p>\xef\xbf\xbd</p>', "\uFFFD"],
+])("reads %s", (_, text, expected) => {
+	const bytes = Uint8Array.from(text, (letter) => letter.charCodeAt(0));
+	expect(new BomAwareTextDecoder().decode(bytes)).toContain(`<p>${expected}</p>`);
+});
+
 it("reads UTF-16 as UTF-8 where the platform lacks it, and says so once", () => {
 	const log = vi.spyOn(console, "error").mockImplementation(() => {});
 	const decoder = new BomAwareTextDecoder();

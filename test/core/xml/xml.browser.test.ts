@@ -196,6 +196,14 @@ describe("XhtmlParser", () => {
 		expect(log).toEqual(['warning [lumestra.core.xml] INVALID_XHTML_DOCUMENT :: path="x" rootTagName="p"']);
 	});
 
+	it.each([
+		["behind a title without text, in HTML", "<html><head><title/></head><body><p>a</p>b</body></html>"],
+		["in a second body", xhtml("<p>a</p></body><body><i/>b")],
+		["without a body", `<html xmlns="${XmlNamespace.HTML}"><head/><p>a</p><p>b</p></html>`],
+	])("loses no text %s", (_name, text) => {
+		expect(new XhtmlParser(text, "x", false).getDocument()?.body.textContent).toBe("ab");
+	});
+
 	it("reads well-formed text as HTML when told to", () => {
 		const parser = new XhtmlParser(xhtml("<p/>"), "x", true);
 		expect([parser.isXhtmlDocument(), parser.isHtmlDocument()]).toEqual([false, true]);

@@ -181,6 +181,30 @@ it("a table that is scaled fills its pages, and the text goes on below it", asyn
 	expect(Math.abs(get("end").rect.top - get("wide").rect.bottom)).toBeLessThan(5);
 });
 
+it("an anchor goes to the page of the heading that it names", async () => {
+	const markup = chapter.replace(
+		/<body>.*<\/body>/s,
+		`<body><p>Text</p> <a name="anchor"></a> <h2 id="second" style="page-break-before: always">Second</h2></body>`,
+	);
+	const { get } = await readPages(
+		await openChapter(new SinglePageSwipeRenderer({ disableAnimations: true }), markup),
+	);
+	expect([get("anchor").page, get("second").page]).toEqual([1, 1]);
+});
+
+it("lines that a PDF had in their places flow", async () => {
+	const lines = Array.from(
+		{ length: 60 },
+		(_, line) => `<p style="position:absolute;top:${line * 30}px;white-space:nowrap">Line ${line}</p>`,
+	);
+	const markup = chapter.replace(/<body>.*<\/body>/s, `<body>${lines.join("")}</body>`);
+	const { texts } = await readPages(
+		await openChapter(new SinglePageSwipeRenderer({ disableAnimations: true }), markup),
+	);
+	expect(texts.length).toBeLessThan(6);
+	expect(texts.join("").match(/Line/g)).toHaveLength(60);
+});
+
 it("what negative margins lift stays below the top of its page", async () => {
 	const markup = chapter.replace(
 		/<body>.*<\/body>/s,

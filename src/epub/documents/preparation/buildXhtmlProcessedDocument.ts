@@ -38,6 +38,7 @@ import { TableSpanProcessor } from "./limits/TableSpanProcessor.ts";
 import { MathFenceProcessor } from "./MathFenceProcessor.ts";
 import { MathMlDetector } from "./MathMlDetector.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
+import { releasePlacedLines } from "./releasePlacedLines.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
 import { TextSplitProcessor } from "./TextSplitProcessor.ts";
@@ -72,6 +73,9 @@ export function buildXhtmlProcessedDocument(
 		const startOfCopy = performance.now();
 		const document = cloneDocument(sourceDocument);
 		await restAfterLongWork(startOfCopy);
+		if (forPagination) {
+			releasePlacedLines(document);
+		}
 		ensureHead(document);
 		adjustLanguage(rootOf(document), readerDocument);
 

@@ -81,12 +81,15 @@ export class EpubNavigationDocumentParser {
 					label = isNonBlankText(text) ? text : (getAttribute(child, "title") ?? "");
 					break;
 				}
-				case "span":
-					label = textContentOf(child) ?? "";
-					break;
 				case "ol":
 					children = this.#parseNavList(child);
 					break;
+				default: {
+					// Some writers put the link into a paragraph.
+					const href = findAll(child, "a").map((link) => getAttribute(link, "href"))[0];
+					target = href ? this.#targets.resolve(href) : target;
+					label = localNameOf(child) === "span" ? (textContentOf(child) ?? "") : label;
+				}
 			}
 		}
 		label = tidyLabel(label) || tidyLabel(getOwnText(entry));

@@ -31,7 +31,7 @@ export class NavigationTargetResolver {
 		this.#locatorContext = locatorContext;
 		this.#readerDocumentUrls = new Set(
 			readerDocuments.map((readerDocument) =>
-				URLUtils.getUrlWithoutHash(readerDocument.getSourceContentDocument().getContentUrl()),
+				toKey(readerDocument.getSourceContentDocument().getContentUrl()),
 			),
 		);
 	}
@@ -43,7 +43,7 @@ export class NavigationTargetResolver {
 			return {
 				locator: this.#locatorContext.createLocatorForUrl(url),
 				fragment: url.hash,
-				isInSpine: this.#readerDocumentUrls.has(URLUtils.getUrlWithoutHash(url)),
+				isInSpine: this.#readerDocumentUrls.has(toKey(url)),
 			};
 		} catch (error) {
 			const reason = error instanceof Error ? error.message : String(error);
@@ -56,4 +56,9 @@ export class NavigationTargetResolver {
 			return null;
 		}
 	}
+}
+
+/** Documents are found without regard to letter case as well. */
+function toKey(url: URL): string {
+	return URLUtils.getOriginAndPath(url).toLowerCase();
 }

@@ -54,7 +54,8 @@ export class ScopeTreeBuilder implements NodeVisitor {
 	}
 
 	enterElement(element: HTMLElement): boolean {
-		if (!this.#run) {
+		// An empty anchor before a heading is a run as well.
+		if (!this.#run || !(this.#run.hasText || this.#config.getRfElement(element).isInnerInline())) {
 			this.#forcedBreaks.collectBefore(element);
 		}
 		if (this.#forcedBreaks.isUselessMarker(element)) {

@@ -3,11 +3,13 @@ import {
 	childNodesOf,
 	containsNode,
 	createFragment,
+	firstChildOf,
 	hasAttribute,
 	insertNode,
 	isElement,
 	isHtmlElement,
 	isText,
+	localNameOf,
 	nextElementSiblingOf,
 	nextSiblingOf,
 	parentOf,
@@ -15,6 +17,7 @@ import {
 	setAttribute,
 	styleOf,
 } from "../../../core/dom/documentMembers.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
 import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
@@ -48,7 +51,8 @@ export function cutAtBreakPoint(
 	breakPoint: BreakPoint,
 	config: ReflowEngineConfig,
 ): Cut {
-	const { container, offset, rootScope } = breakPoint;
+	const { container, rootScope } = breakPoint;
+	const offset = findAnchorsBefore(breakPoint);
 	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
 	const mendIndents = watchIndents(breakPoint);
@@ -93,6 +97,25 @@ export function cutAtBreakPoint(
 		pageContent,
 		insertedNodes: completeRest(seams),
 	};
+}
+
+/**
+ * Empty anchors name what follows them: they go with it to the next page, or a table of contents would lead to the page
+ * before. The offset of the first of them, else that of the break.
+ */
+function findAnchorsBefore({ container, offset }: BreakPoint): number {
+	const children = isElement(container) ? childNodesOf(container) : null;
+	let first = offset;
+	for (let index = offset - 1; index >= 0; index--) {
+		const node = children?.[index];
+		if (isElement(node) && localNameOf(node) === "a" && !firstChildOf(node)) {
+			first = index;
+		} else if (!isText(node) || isNonBlankText(node.data)) {
+			return first;
+		}
+	}
+	// Nothing else stands before the break: the page would be empty.
+	return offset;
 }
 
 /**

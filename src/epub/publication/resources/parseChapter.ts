@@ -1,5 +1,11 @@
 import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
-import { rootOf, textContentOf } from "../../../core/dom/documentMembers.ts";
+import {
+	findAllInDocument,
+	getAttribute,
+	rootOf,
+	setAttribute,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { isHtmlMediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata } from "../../../core/io/resource.ts";
 import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
@@ -51,6 +57,7 @@ export async function parseChapter(
 		);
 	}
 	await restAfterLongWork(start);
+	nameAnchors(document);
 	limitAttributes(document, text, parser.isHtmlDocument());
 	restoreFields(document, text, parser.isHtmlDocument());
 	if (contentDocument.getLayout() === ContentDocumentLayout.PRE_PAGINATED) {
@@ -66,4 +73,11 @@ export async function parseChapter(
 	dropEndlessMarks(document, text);
 	limitDirectionMarks(document, text);
 	return parser;
+}
+
+/** Older books name the targets of their links so, and all that follows links looks for an id. */
+function nameAnchors(document: Document): void {
+	for (const anchor of findAllInDocument(document, "a[name]:not([id])")) {
+		setAttribute(anchor, "id", getAttribute(anchor, "name") ?? "");
+	}
 }
