@@ -198,3 +198,22 @@ it("a finger that has just selected a word goes on selecting", async () => {
 	await swipe(leftwards);
 	await expect.poll(readPageNumber, { message: "only the second finger turns the page" }).toBe(page + 1);
 });
+
+it("a finger turns the page also when what it was put on goes away, and so does the next one", async () => {
+	await open(epub, "SINGLE_PAGE_SWIPE");
+	const page = await readPageNumber();
+	const cover = await host.page.evaluateHandle(() => {
+		const { contentDocument } = document.getElementById("device") as HTMLIFrameElement;
+		// As the loading content does on a slow phone.
+		const element = contentDocument?.createElement("div") as HTMLElement;
+		element.style.cssText = "position: absolute; inset: 0; z-index: 9";
+		contentDocument?.querySelector(".lumestra-renderer-paginated")?.append(element);
+		return element;
+	});
+	await touch("touchStart", 300);
+	await cover.evaluate((element) => element.remove());
+	await drag(leftwards);
+	await expect.poll(readPageNumber).toBe(page + 1);
+	await swipe(leftwards);
+	await expect.poll(readPageNumber).toBe(page + 2);
+});

@@ -207,20 +207,24 @@ export class ReaderViewAnnotationLayer extends EngineEventSource implements IRea
 		}
 	}
 
-	/** When pages are laid out anew, the reader sees the old ones until the new ones are ready. */
+	/** When pages are laid out anew, the reader sees and turns the old ones until the new ones are ready. */
 	#handleUnloadedPage(page: IRenderableDocumentPage): void {
-		if (page.getState() === RenderableState.VISIBLE) {
-			page.addStateChangeListener(this.#destroyPageLayer);
-		} else {
-			this.#destroyPageLayer(page);
-		}
+		page.addStateChangeListener(this.#endWithPage);
+		this.#endWithPage(page);
 	}
 
-	readonly #destroyPageLayer = (page: IRenderableDocumentPage): void => {
-		page.removeStateChangeListener(this.#destroyPageLayer);
+	readonly #endWithPage = (page: IRenderableDocumentPage): void => {
+		const state = page.getState();
+		if (state !== RenderableState.VISIBLE && state !== RenderableState.ATTACHED_TO_DOM) {
+			this.#destroyPageLayer(page);
+		}
+	};
+
+	#destroyPageLayer(page: IRenderableDocumentPage): void {
+		page.removeStateChangeListener(this.#endWithPage);
 		this.#pageLayers.get(page)?.destroy();
 		this.#pageLayers.delete(page);
-	};
+	}
 
 	#updatePageLayers(): void {
 		for (const pageLayer of this.#pageLayers.values()) {

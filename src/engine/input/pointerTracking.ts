@@ -62,6 +62,8 @@ const clickJitterPx = 4;
 export class PointerTracking {
 	readonly #options: PointerTrackingOptions;
 	readonly #active = new Map<number, ActivePointer>();
+	/** Looks for pressed elements that go away, such as the loading content of a page that has just come. */
+	#removals: MutationObserver | null = null;
 	#enabled = false;
 
 	constructor(options: PointerTrackingOptions) {
@@ -134,6 +136,7 @@ export class PointerTracking {
 			for (const type of followingTypes) {
 				this.#options.window.addEventListener(type, this);
 			}
+			this.#watchRemovals();
 		}
 		const pressed = this.#pressedElement(event);
 		this.#active.set(event.pointerId, {
@@ -182,7 +185,24 @@ export class PointerTracking {
 		return true;
 	}
 
+	/** Without its element a finger goes on in the frame below, and nobody here would hear that it was lifted. */
+	#watchRemovals(): void {
+		const { dragTarget } = this.#options;
+		if (dragTarget) {
+			this.#removals = new MutationObserver(() => {
+				for (const [pointerId, pointer] of this.#active) {
+					if (!(pointer.captured ?? pointer.pressed).isConnected) {
+						pointer.captured = capture(dragTarget, pointerId);
+					}
+				}
+			});
+			this.#removals.observe(dragTarget, { childList: true, subtree: true });
+		}
+	}
+
 	#stopFollowing(): void {
+		this.#removals?.disconnect();
+		this.#removals = null;
 		for (const type of followingTypes) {
 			this.#options.window.removeEventListener(type, this);
 		}

@@ -187,6 +187,9 @@ it("keeps what the reader sees until pages that are laid out anew are ready", as
 	view.refresh(true);
 	await expect.poll(() => renderer.runtimes.length).toBe(2);
 	expect(findDrawn(opened)).toEqual([container]);
+	// The old pages can still be turned, and each is hidden or shown then.
+	renderer.runtimes[0]?.page?.setVisible(false);
+	expect(findDrawn(opened)).toEqual([container]);
 	showNewPage();
 	await expect.poll(() => findDrawn(opened).map((drawn) => drawn === container)).toEqual([false]);
 	// No event told that the pointer has left the old mark.

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type PointerReport, PointerTracking } from "../../../src/engine/input/pointerTracking.ts";
 import { touchActionValue } from "../../../src/engine/input/touchAction.ts";
 import { TouchMouseTracking } from "../../../src/engine/input/touchMouseTracking.ts";
@@ -30,6 +30,19 @@ beforeEach(() => {
 });
 
 describe("pointer tracking", () => {
+	beforeAll(() => {
+		vi.stubGlobal(
+			"MutationObserver",
+			class {
+				disconnect() {}
+				observe() {}
+			},
+		);
+	});
+	afterAll(() => {
+		vi.unstubAllGlobals();
+	});
+
 	const createElement = () =>
 		Object.assign(new EventTarget(), {
 			nodeType: 1,
