@@ -205,10 +205,12 @@ it("lines that a PDF had in their places flow", async () => {
 	expect(texts.join("").match(/Line/g)).toHaveLength(60);
 });
 
-it("what negative margins lift stays below the top of its page", async () => {
+it("what negative margins or initials without a height lift stays below the top of its page", async () => {
+	const initial = `<span id="third" style="font-size: 60px; line-height: 0">W</span>`;
 	const markup = chapter.replace(
 		/<body>.*<\/body>/s,
-		`<body><h2 id="first">First</h2><p>Text</p><h2 id="second" style="page-break-before: always">Second</h2></body>`,
+		`<body><h2 id="first">First</h2><p>Text</p><h2 id="second" style="page-break-before: always">Second</h2>
+		<p style="page-break-before: always">${initial}hen</p></body>`,
 	);
 	const { get } = await readPages(
 		await openChapter(
@@ -216,9 +218,12 @@ it("what negative margins lift stays below the top of its page", async () => {
 			markup.replace("p, h2 { margin: 1px }", "h2 { margin: -60px 0 0 }"),
 		),
 	);
-	expect([get("first"), get("second")].map(({ page, rect }) => [page, rect.top >= 0])).toEqual([
+	// Above a letter, its box is empty.
+	const places = ["first", "second", "third"].map((id) => [get(id).page, get(id).rect.top > -10]);
+	expect(places).toEqual([
 		[0, true],
 		[1, true],
+		[2, true],
 	]);
 });
 

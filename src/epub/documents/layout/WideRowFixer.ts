@@ -38,8 +38,9 @@ export class WideRowFixer implements ILayoutFixer {
 			return box.left < left - tolerance || box.right > right + tolerance;
 		};
 		if (Array.from(childElementsOf(element)).some((item) => sticksOut(item) && isInRow(item))) {
+			const styles = findStackedStyles(element);
 			yield;
-			for (const [changed, values] of findStackedStyles(element)) {
+			for (const [changed, values] of styles) {
 				setImportant(changed, values);
 			}
 		}

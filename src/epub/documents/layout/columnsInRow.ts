@@ -2,6 +2,7 @@ import {
 	boxOf,
 	childElementCountOf,
 	childElementsOf,
+	clientWidthOf,
 	findAll,
 	isHtmlElement,
 	localNameOf,
@@ -10,6 +11,7 @@ import {
 	offsetWidthOf,
 	parentOf,
 	previousElementSiblingOf,
+	styleOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
@@ -20,6 +22,8 @@ const maxColumnHeight = 0.5;
 export const maxColumnWidth = 0.6;
 /** In characters. A high picture with one stays beside others. */
 const longestCaption = 150;
+/** Of a column. The rest is its padding. */
+const fullWidth = 0.8;
 const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
 const hidden: StyleValues = { display: "none" };
 const tolerance = 1;
@@ -125,11 +129,29 @@ export function holdsLineNumbers(cell: Element): boolean {
 export function findStackedStyles(row: HTMLElement): (readonly [HTMLElement, StyleValues])[] {
 	// Pictures keep their sizes.
 	const texts = Array.from(childElementsOf(row)).filter(isHtmlElement).filter(lengthOfText);
+	const pictures = texts.flatMap((text) => findAll(text, "img") as HTMLElement[]).filter(fillsColumn);
 	return [
 		[row, { display: "block" }],
+		...pictures.map((picture) => [picture, followColumn(picture)] as const),
 		// Some are blocks only in their row: outside it, their texts would run together.
-		...texts.map((text) => [text, { display: computedStyleOf(text).display, width: "auto" }] as const),
+		...texts.map((text) => {
+			const isCaption = lengthOfText(text) <= longestCaption && findAll(text, "img").length > 0;
+			const breaks: StyleValues = isCaption ? { "break-inside": "avoid" } : {};
+			return [text, { display: computedStyleOf(text).display, width: "auto", ...breaks }] as const;
+		}),
 	];
+}
+
+function fillsColumn(picture: HTMLElement): boolean {
+	const column = parentOf(picture);
+	const width = isHtmlElement(column) ? clientWidthOf(column) : 0;
+	return width > 0 && offsetWidthOf(picture) >= width * fullWidth;
+}
+
+/** The height of a picture is written down, and `fixSqueezedPictures` may have given it the width of its cell. */
+function followColumn(picture: HTMLElement): StyleValues {
+	const hasCellWidth = styleOf(picture).getPropertyPriority("max-width") === "important";
+	return { height: "auto", ...(hasCellWidth ? { "max-width": "100%" } : {}) };
 }
 
 /** What follows a float may have a margin as wide, and doesn't need it any more. */

@@ -13,11 +13,13 @@ import {
 const maxDistortion = 0.03;
 /** Books stretch pictures up to this size to draw lines and gaps. */
 const smallestPicture = 10;
+/** The natural sizes of SVG pictures, which cost a layout. */
+const vectorSizes = new WeakMap<HTMLElement, Dimensions>();
 
 /** Fits media into the width of the page, and rights pictures that lost their proportions to a limit or a style. */
 export function fixMediaSizes(root: Element): void {
 	const media = findAll(root, "img, video, iframe") as HTMLElement[];
-	const vectorSizes = measureVectors(media);
+	measureVectors(media);
 	const sizes = media.map((element) => findBetterSize(element, vectorSizes.get(element)));
 	for (const [index, element] of media.entries()) {
 		const size = sizes[index];
@@ -77,14 +79,15 @@ function readSize(image: HTMLImageElement): Dimensions {
 }
 
 /** WebKit takes the box of a shown SVG picture for its natural size. */
-function measureVectors(media: readonly HTMLElement[]): ReadonlyMap<HTMLElement, Dimensions> {
-	const vectors = isWebKit() ? media.filter(isVector) : [];
+function measureVectors(media: readonly HTMLElement[]): void {
+	const vectors = isWebKit() ? media.filter((element) => !vectorSizes.has(element) && isVector(element)) : [];
 	const restore = tryImportantOnAll(vectors, { display: "none" });
 	// Reading a measure makes the browser take note that they aren't shown.
 	vectors[0]?.getBoundingClientRect();
-	const sizes = new Map(vectors.map((image) => [image, readSize(image)]));
+	for (const image of vectors) {
+		vectorSizes.set(image, readSize(image as HTMLImageElement));
+	}
 	restore();
-	return sizes;
 }
 
 function isVector(element: HTMLElement): element is HTMLImageElement {

@@ -76,6 +76,8 @@ export function* fitIntoWidth(
 			cut?.isDeferred,
 		);
 	}
+	// Their columns may have become wider or narrower, and their heights are written down.
+	elements.forEach(fixMediaSizes);
 	if (rare) {
 		elements.forEach(rare.finishElement);
 	}

@@ -1,8 +1,10 @@
 import { clientHeightOf, findAll, localNameOf, scrollHeightOf } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
+import { findPlacedTexts } from "./findPlacedTexts.ts";
 import type { Rounds } from "./runInRounds.ts";
 
 const anyHeight = { height: "auto", "max-height": "none" };
+const inFlow = { position: "static", width: "auto", height: "auto", margin: "0", transform: "none" };
 
 /** For pages that were cut from the document, where nobody can scroll a box. */
 export function* openBox(element: HTMLElement): Rounds {
@@ -22,6 +24,18 @@ export function* heightenBox(element: HTMLElement): Rounds {
 	const height = clientHeightOf(element);
 	const isTextOutside = height >= letter && scrollHeightOf(element) - height >= letter / 2;
 	if (!isTextOutside || /auto|scroll/.test(overflowY) || /^(?:html|body)$/.test(localNameOf(element))) {
+		return;
+	}
+	const placedTexts = findPlacedTexts(element, letter / 2);
+	if (placedTexts.length > 0) {
+		// A picture may be its background.
+		const { height: lowest } = computedStyleOf(element);
+		yield;
+		setImportant(element, { ...anyHeight, "min-height": lowest });
+		for (const text of placedTexts) {
+			setImportant(text, inFlow);
+		}
+		yield;
 		return;
 	}
 	// Pictures may well be cut.

@@ -30,12 +30,12 @@ import { IframeReflowDocument } from "../reflow/IframeReflowDocument.ts";
 import type { ReflowEngine } from "../reflow/ReflowEngine.ts";
 import { type ReflowResult, ReflowResultType } from "../reflow/reflowTypes.ts";
 import { type DeferredContent, removeHidingStyle } from "./DeferredContent.ts";
-import { dropHangingMargins } from "./dropHangingMargins.ts";
 import {
 	EpubPageFragmentationContext,
 	EpubReflowedRenderableDocument,
 	type ReflowedPagePlace,
 } from "./EpubReflowedRenderableDocument.ts";
+import { keepBelowTop } from "./keepBelowTop.ts";
 import { PageCuts } from "./PageCuts.ts";
 import { ReflowedHtmlProcessedDocument } from "./ReflowedHtmlProcessedDocument.ts";
 
@@ -103,7 +103,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			);
 		}
 		this.#shell = createShell(contentDocument, root);
-		dropHangingMargins(contentRoot);
+		keepBelowTop(contentRoot);
 		chapter.deferredContent.startMeasuring(contentRoot);
 		this.#documentHeight = chapter.deferredContent.measure().left;
 		this.#documentWidth = contentRoot.scrollWidth;
@@ -224,7 +224,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 			return this.#documentHeight;
 		}
 		shrinkRoomOfPieces(contentRoot);
-		dropHangingMargins(contentRoot);
+		keepBelowTop(contentRoot);
 		const { cutOff, left } = deferredContent.measure();
 		const pageHeight = Math.max(0, cutOff - this.#cutOffHeight);
 		this.#cutOffHeight += pageHeight;

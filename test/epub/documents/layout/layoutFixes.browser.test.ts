@@ -13,17 +13,20 @@ import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/H
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
 import { LineStartFixer } from "../../../../src/epub/documents/layout/LineStartFixer.ts";
 import { ListIndentFixer } from "../../../../src/epub/documents/layout/ListIndentFixer.ts";
+import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
 import { lowerFloatingPictures } from "../../../../src/epub/documents/layout/lowerFloatingPictures.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
 import { openBox } from "../../../../src/epub/documents/layout/openBox.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
+import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { shrinkFormula } from "../../../../src/epub/documents/layout/shrinkFormula.ts";
 import { spreadHeadings } from "../../../../src/epub/documents/layout/spreadHeadings.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { WholeLineFixer } from "../../../../src/epub/documents/layout/WholeLineFixer.ts";
 import { WideRowFixer } from "../../../../src/epub/documents/layout/WideRowFixer.ts";
+import { cutPreparation } from "../../../../src/epub/publication/pages/cutPreparation.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
 
 const picture = (width: number, height: number) =>
@@ -244,6 +247,21 @@ describe("what sticks out of a page", () => {
 		},
 	);
 
+	it.each([
+		["on a picture", `<img src="${picture(300, 60)}"/><div class="placed">${"words ".repeat(60)}</div>`],
+		["side by side", `<div class="placed">${"words ".repeat(60)}</div>`.repeat(2)],
+	])("comes before what it would cover where a book has placed it %s", async (_, content) => {
+		const page = await showPage(
+			`<style>.placed { position: absolute; top: 0; width: 40% }</style>
+			<div style="position: relative; height: 60px">${content}</div><p id="y">what follows</p>`,
+		);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
+		const tops = Array.from(page.querySelectorAll(".placed, #y"), (text) => text.getBoundingClientRect());
+		for (const [index, { top }] of tops.entries()) {
+			expect(top).toBeGreaterThanOrEqual(tops[index - 1]?.bottom ?? 0);
+		}
+	});
+
 	it.each(["display: flex", "display: grid; grid-template-columns: 1fr 1fr 1fr"])(
 		"comes one below the other instead of on each other: %s",
 		async (style) => {
@@ -455,6 +473,29 @@ describe("media", () => {
 		expect(rectOf(page, "p > :first-child").left).toBe(left);
 	});
 
+	it.each([
+		[
+			"stood side by side",
+			173,
+			'<div style="display: flex">',
+			'<div style="flex: 1; min-width: 173px">',
+			1,
+			300,
+		],
+		["had wider margins", 140, "<div>", '<div style="margin: 0 80px">', 20, 140],
+	])(
+		"pictures keep their proportions where their columns %s",
+		async (_, height, row, column, letters, size) => {
+			const img = `<img src="${picture(200, 200)}" height="${height}" style="width: 100%">`;
+			const page = await showPage(
+				`${row}${`${column}${img}<p>${"a".repeat(letters)}</p></div>`.repeat(2)}</div>`,
+			);
+			finishWork(fitIntoWidth([page.documentElement], rareFixers, cutPreparation));
+			expect(rectOf(page, "div > div").width).toBeGreaterThan(height);
+			expect(rectOf(page, "img")).toMatchObject({ width: size, height: size });
+		},
+	);
+
 	it("a picture with a frame stays in its column", async () => {
 		const page = await showPage(
 			`<p><img src="${picture(500, 500)}"></p>`,
@@ -587,18 +628,31 @@ it("pictures that fill a page come one to a page, unless a text stands between t
 	expect(breaks).toEqual(["auto", "page", "auto", "auto", "auto"]);
 });
 
+it("heads of tables stay with their rows, and headings with more than a line", async () => {
+	const page = await showPage(
+		`<h2>Poem</h2><p>For M.</p><p>a</p><h2>Story</h2><p>${"word ".repeat(9)}</p><h2>End</h2><p>a</p>
+		<table><caption></caption><tr><th>a</th><th>b</th></tr><tr><th>c</th><td>d</td></tr></table><table><tr><th>e</th><td>f</td></tr></table>`,
+	);
+	keepCaptions(page.documentElement);
+	const kept = Array.from(page.querySelectorAll("p, tr")).filter(
+		(element) => getComputedStyle(element).breakAfter === "avoid",
+	);
+	expect(kept.map(({ textContent }) => textContent)).toEqual(["For M.", "a", "ab"]);
+});
+
 it("captions stay with their pictures, and heads of tables with their rows", async () => {
 	const image = `<p><img src="${picture(90, 90)}"></p>`;
 	const page = await showPage(
 		`<p>a</p>${image}<p class="figCaption">Below</p><p>a</p><p class="caption">Above</p>${image}<p>a</p>
-		<table><caption>a</caption><thead><tr><th>a</th></tr></thead><tr><td>b</td></tr></table>`,
+		<table><caption>a</caption><thead><tr><th>a</th></tr></thead><tr><td>b</td></tr></table>
+		${image}<p style="font-size: 12px">Small</p><p>a</p>`,
 	);
 	keepCaptions(page.documentElement);
 	const breaks = Array.from(
 		page.querySelectorAll("p, caption, thead"),
 		(element) => getComputedStyle(element).breakAfter,
 	);
-	expect(breaks).toEqual(["auto", "avoid", "auto", "auto", "avoid", "auto", "auto", "avoid", "avoid"]);
+	expect(breaks.map((value) => value === "avoid")).toEqual([0, 1, 0, 0, 1, 0, 0, 1, 1, 1, 0, 0].map(Boolean));
 });
 
 describe("columns beside each other", () => {
