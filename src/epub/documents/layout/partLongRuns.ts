@@ -15,6 +15,8 @@ import { partedAttribute } from "./partCostlyTexts.ts";
 const longText = 100_000;
 /** Styles such as `.verse > span` wouldn't find the lines in such blocks, and the longest poems have a million letters. */
 const longPhrases = 10 * longText;
+/** WebKit takes much longer for each one of more. */
+const mostPhrases = 15_000;
 const longBlock = longText / 5;
 
 /**
@@ -64,9 +66,10 @@ interface Block {
 function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Block[] {
 	const lengthOf = (node: Node) => (isText(node) ? node.length : (lengths.get(node) ?? 0));
 	const elements = run.filter(isElement);
-	const holdsPhrases = elements.filter(isLineBreak).length < elements.length * 0.9;
+	const phrases = elements.length - elements.filter(isLineBreak).length;
+	const isVerse = phrases > elements.length * 0.1 && phrases <= mostPhrases;
 	const length = run.reduce((sum, node) => sum + lengthOf(node), 0);
-	if (length <= (holdsPhrases ? longPhrases : longText)) {
+	if (length <= (isVerse ? longPhrases : longText)) {
 		return [];
 	}
 	let block: Block = { nodes: [], length: 0 };

@@ -124,6 +124,8 @@ export const chapterLimits = {
 	depthOfLists: 20,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */
 	tags: 500_000,
+	/** Of a chapter that has more of them than bytes in the archive. Each line of a text takes some bytes, even if it is short. */
+	tagsWithoutBytes: 100_000,
 	/** Of all elements together, in drawings too. A novel with an element for each word has less than half of it. */
 	allAttributes: 500_000,
 	/** Of text and markup. */

@@ -5,8 +5,8 @@ import { chapterLimits } from "./chapterLimits.ts";
  * Ends a chapter that is longer than any book. A browser parses it in one go, and takes twice as long for what has no end:
  * so half of what is allowed remains.
  */
-export function limitMarkup(markup: string, packedSize?: number): string {
-	const { tags } = chapterLimits;
+export function limitMarkup(markup: string, packedSize = Number.POSITIVE_INFINITY): string {
+	const tags = Math.min(chapterLimits.tags, Math.max(chapterLimits.tagsWithoutBytes, packedSize));
 	// Elements that end themselves are as much work as others, which have two tags.
 	const end = Math.min(findEnd(markup, tags, packedSize), findSign(markup, "/>", tags / 2));
 	if (end >= markup.length) {

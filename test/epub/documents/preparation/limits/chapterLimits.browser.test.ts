@@ -402,6 +402,9 @@ it("a chapter longer than any book ends somewhere", () => {
 	expect(limitMarkup(honest.repeat(2)).length).toBe(honest.length / 2);
 	expect(limitMarkup(`<p ${"a=b ".repeat(1_000_000)}`).length).toBe(1_000_002);
 	expect(limitMarkup("<p/>".repeat(500_000)).length).toBe(500_001);
+	const lines = "a<br/>".repeat(150_000);
+	expect(limitMarkup(lines, 300_000)).toBe(lines);
+	expect(limitMarkup(lines, 3000).length).toBeLessThan(400_000);
 	const withPicture = `<img src="data:image/jpeg;base64,${"A".repeat(12_000_000)}"/>`;
 	expect(limitMarkup(withPicture, 9_000_000)).toBe(withPicture);
 	expect(limitMarkup(withPicture, 12_000).length).toBe(5_000_000);
@@ -422,8 +425,8 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`)).toBeGreaterThan(5);
 	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`)).toBeGreaterThan(40);
 	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toBeGreaterThan(20);
-	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(29_091);
-	expect(countHidden(`<p>${"<b>a</b>".repeat(100_000)}</p>`)).toBe(28);
+	expect(countHidden(`<p>${"<b>a long line of verse</b>".repeat(15_000)}</p>`)).toBe(14_667);
+	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(9);
 	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toBe(17);
 	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
 	expect(countHidden(`<table>${sizes.join("")}</table>`)).toBeGreaterThan(500);
