@@ -134,9 +134,14 @@ function writeAsHtml(text: string): string {
 	return openCdataSections(repairSelfClosingTags(text)).replace(closedBreak, "$1<span></span>");
 }
 
-/** An HTML parser takes all that follows on `<title/>` for the title, and the chapter would be empty. */
+/**
+ * An HTML parser takes all that follows on `<title/>` for the title, and the chapter would be empty. Behind a quotation mark
+ * such a tag belongs to a script.
+ */
 function endEmptyTexts(text: string): string {
-	return text.replace(emptyText, "<$1$2></$1>");
+	return text.replace(emptyText, (tag: string, name: string, attributes: string, position: number) =>
+		/["'`]/.test(text.charAt(position - 1)) ? tag : `<${name}${attributes}></${name}>`,
+	);
 }
 
 /** Expressions over both ends of a comment or an instruction would begin anew at each start that has no end. */
@@ -167,7 +172,7 @@ function hasTextBesideBody(document: Document): boolean {
 		const name = localNameOf(child);
 		if (name === "body" && !hasBody) {
 			hasBody = true;
-		} else if (!/^(?:head|script|style)$/.test(name) && isNonBlankText(textContentOf(child) ?? "")) {
+		} else if (!/^(?:head|script|style|title)$/.test(name) && isNonBlankText(textContentOf(child) ?? "")) {
 			return true;
 		}
 	}

@@ -189,6 +189,11 @@ describe("XhtmlParser", () => {
 		]);
 	});
 
+	it("leaves the body in its place where a title stands without a head", () => {
+		const text = `<html xmlns="${XmlNamespace.HTML}"><title>a</title><link/><body><p>b</p></body></html>`;
+		expect(new XhtmlParser(text, "x", false).isXhtmlDocument()).toBe(true);
+	});
+
 	it("reads another root as HTML, without repair", () => {
 		const parser = new XhtmlParser("<p><i/>a</p>", "x", false);
 		expect(parser.getDocument()?.querySelector("i")?.textContent).toBe("a");

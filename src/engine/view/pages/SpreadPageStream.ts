@@ -106,6 +106,8 @@ export class SpreadPageStream extends PageStream {
 		if (documentPage.getPageIndex() > 0) {
 			return this.#place(await this.loadDocumentPage(documentIndex, documentPage.getPageIndex() - 1));
 		}
+		// The pages before it are laid towards the page, which may only have been looked up.
+		this.#getFirstSlot(documentIndex);
 		// Only with all its pages made is it known on which side the previous document ends.
 		const lastPage = await this.loadLastDocumentPage(documentIndex - 1);
 		if (!this.#getBlankSlotAfter(documentIndex - 1)) {

@@ -103,6 +103,18 @@ describe("a stream of spreads", () => {
 		expect(pages.map(describePage).join(", ")).toBe("R 0:0, L 0:1, R 1:0, L 1:1");
 	});
 
+	it("keeps chapters together, also when somebody has looked up what lies before a page", async () => {
+		const { documents, stream } = createPageStream([2, 2, 3, 2], { spreads: "TWO_PAGES" });
+		const start = await stream.loadPageByReaderDocumentPageIndex(documents[3] as never, 0);
+		expect(describePage(start)).toBe("L 3:0");
+		stream.unloadPage(await stream.loadPageByReaderDocumentPageIndex(documents[2] as never, 2));
+		const lookedUp = await stream.loadPageByReaderDocumentPageIndex(documents[2] as never, 0);
+		stream.unloadPage(await stream.loadPreviousPage(lookedUp));
+		stream.unloadPage(lookedUp);
+		const pages = await turnAll(stream, start, false);
+		expect(pages.map(describePage).join(", ")).not.toContain("-");
+	});
+
 	it("alternates sides, honours fixed slots and shows the same pages on the way back", async () => {
 		let seed = 7;
 		const random = (limit: number) => {
