@@ -29,13 +29,17 @@ const shortText = 30;
  * rows. A heading with no more than a dedication or one line of a poem is as lonely as without.
  */
 export function keepCaptions(root: Element): void {
+	// Pictures of a long chapter are there before their captions.
+	const parts = [previousElementSiblingOf(root), root].filter((part) => part !== null);
 	const heads = [
-		...findIn(root, pictures).flatMap(findPictureWithCaption),
+		...parts.flatMap((part) => findIn(part, pictures)).flatMap(findPictureWithCaption),
 		...findIn(root, "caption, thead"),
 		...findIn(root, "tr:first-of-type > th:first-child").flatMap(findHeadRow),
 		...findIn(root, headings).flatMap(findShortText),
 	];
-	for (const head of heads as HTMLElement[]) {
+	// A title page, say, ends where the book demands it.
+	const free = heads.filter((head) => computedStyleOf(head).breakAfter === "auto");
+	for (const head of free as HTMLElement[]) {
 		setImportant(head, { "break-after": "avoid" });
 	}
 	for (const caption of findIn(root, captions) as HTMLElement[]) {

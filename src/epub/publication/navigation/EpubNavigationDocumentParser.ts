@@ -86,8 +86,8 @@ export class EpubNavigationDocumentParser {
 					break;
 				default: {
 					// Some writers put the link into a paragraph.
-					const href = findAll(child, "a").map((link) => getAttribute(link, "href"))[0];
-					target = href ? this.#targets.resolve(href) : target;
+					const link = findAll(child, "a[href]")[0];
+					target ??= link ? this.#targets.resolve(getAttribute(link, "href") ?? "") : null;
 					label = localNameOf(child) === "span" ? (textContentOf(child) ?? "") : label;
 				}
 			}

@@ -110,10 +110,5 @@ function getElementsFrom(first: Element | null): Element[] {
 function getLabelText(label: Element): string | null {
 	const text = firstElementChildOf(label);
 	const node = text && firstChildOf(text);
-	return node && isText(node) ? joinLines(node.data) || node.data : null;
-}
-
-/** Files that were written with indents have them in their labels as well, and lists in apps would show them. */
-function joinLines(text: string): string {
-	return text.replace(/\s+/g, (blank) => (blank.includes("\n") ? " " : blank)).trim();
+	return node && isText(node) ? node.data : null;
 }

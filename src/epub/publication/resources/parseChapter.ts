@@ -1,5 +1,6 @@
 import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
 import {
+	elementById,
 	findAllInDocument,
 	getAttribute,
 	rootOf,
@@ -78,6 +79,10 @@ export async function parseChapter(
 /** Older books name the targets of their links so, and all that follows links looks for an id. */
 function nameAnchors(document: Document): void {
 	for (const anchor of findAllInDocument(document, "a[name]:not([id])")) {
-		setAttribute(anchor, "id", getAttribute(anchor, "name") ?? "");
+		const name = getAttribute(anchor, "name");
+		// An element that has the name as its id comes first, wherever it stands.
+		if (name && !elementById(document, name)) {
+			setAttribute(anchor, "id", name);
+		}
 	}
 }

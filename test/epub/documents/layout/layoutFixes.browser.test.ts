@@ -630,7 +630,7 @@ it("pictures that fill a page come one to a page, unless a text stands between t
 
 it("heads of tables stay with their rows, and headings with more than a line", async () => {
 	const page = await showPage(
-		`<h2>Poem</h2><p>For M.</p><p>a</p><h2>Story</h2><p>${"word ".repeat(9)}</p><h2>End</h2><p>a</p>
+		`<h2>Poem</h2><p>For M.</p><p>a</p><h2>Story</h2><p>${"word ".repeat(9)}</p><h2>Title</h2><p style="break-after: page">By M.</p><h2>End</h2><p>a</p>
 		<table><caption></caption><tr><th>a</th><th>b</th></tr><tr><th>c</th><td>d</td></tr></table><table><tr><th>e</th><td>f</td></tr></table>`,
 	);
 	keepCaptions(page.documentElement);
@@ -640,14 +640,17 @@ it("heads of tables stay with their rows, and headings with more than a line", a
 	expect(kept.map(({ textContent }) => textContent)).toEqual(["For M.", "a", "ab"]);
 });
 
-it("captions stay with their pictures, and heads of tables with their rows", async () => {
+it.each([
+	["at once", "html"],
+	["when they come later", "body > :not(:has(img))"],
+])("captions stay with their pictures, and heads of tables with their rows, %s", async (_, blocks) => {
 	const image = `<p><img src="${picture(90, 90)}"></p>`;
 	const page = await showPage(
 		`<p>a</p>${image}<p class="figCaption">Below</p><p>a</p><p class="caption">Above</p>${image}<p>a</p>
 		<table><caption>a</caption><thead><tr><th>a</th></tr></thead><tr><td>b</td></tr></table>
 		${image}<p style="font-size: 12px">Small</p><p>a</p>`,
 	);
-	keepCaptions(page.documentElement);
+	page.querySelectorAll(blocks).forEach(keepCaptions);
 	const breaks = Array.from(
 		page.querySelectorAll("p, caption, thead"),
 		(element) => getComputedStyle(element).breakAfter,
