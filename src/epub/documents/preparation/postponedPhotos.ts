@@ -7,6 +7,7 @@ import {
 	windowOf,
 } from "../../../core/dom/documentMembers.ts";
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
+import { MediaTypeDetector } from "../../../core/io/MediaTypeDetector.ts";
 import type { IResourceMetadata } from "../../../core/io/resource.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { ImageUtils } from "../../../core/media/ImageUtils.ts";
@@ -22,6 +23,8 @@ import { postponedUrlAttribute } from "./postponedDrawings.ts";
 /** Those of drawings are object URLs. */
 const postponedPhotos = `img[${postponedUrlAttribute}]:not([${postponedUrlAttribute}^="blob:"])`;
 const acceptedTypes = [MediaTypeCategory.IMAGE];
+/** Others don't tell enough at their beginning. */
+const photoTypes: readonly (string | null)[] = [MediaType.IMAGE_JPEG, MediaType.IMAGE_PNG];
 /** In bytes. The first page shows some of them. */
 const loadedAtOnce = 500_000;
 /** In bytes. What is smaller is loaded as fast as its beginning. */
@@ -55,7 +58,8 @@ export class PhotoPostponement {
 		if (standIn === undefined) {
 			const provider = this.#document.getPublicationResources().getResourceProvider();
 			const size = provider.getDivisibleSize?.(url, { accept: acceptedTypes }) ?? 0;
-			standIn = size > smallestPhoto && this.#room <= 0 ? this.#createStandIn(url) : null;
+			const isPhoto = photoTypes.includes(MediaTypeDetector.getMediaTypeByExtension(url.pathname));
+			standIn = isPhoto && size > smallestPhoto && this.#room <= 0 ? this.#createStandIn(url) : null;
 			this.#room -= size;
 			this.#standIns.set(url.href, standIn);
 		}
@@ -100,7 +104,9 @@ async function showPhoto(image: HTMLImageElement, chapter: IProcessedDocument): 
 	});
 	// In a page that is gone, nothing loads any more.
 	if (windowOf(ownerDocumentOf(image))) {
-		setPictureUrl(image, url);
+		if (url) {
+			setPictureUrl(image, url);
+		}
 		removeAttribute(image, postponedUrlAttribute);
 		await waitUntilImageLoaded(image).catch(() => {});
 	}
