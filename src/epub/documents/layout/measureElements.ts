@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import {
 	attributeNamesOf,
 	findAll,
@@ -27,6 +28,8 @@ const extraLetters = new Map([
  * the device. Books have some dozens, and formulas two hundred.
  */
 const usualLooks = 250;
+/** Of classes inside others, which may multiply their sizes. Most don't. */
+const usualNestedLooks = 500;
 const lettersInLook = 1000;
 const fontAttributes = new Set(["lang", "mathsize", "style", "xml:lang"]);
 const fontStyles = /(?:font|zoom|locale|--)[^;]*/gi;
@@ -65,6 +68,8 @@ function limitLooks(elements: readonly Element[]): ReadonlySet<Element> {
 	const classes = new Set<string>();
 	const fonts = new Map<string, number>();
 	const fontsOfElements = new Map<Node | null, number>();
+	const nestedLooks = new Map<string, number>();
+	const nestedLooksOfElements = new Map<Node | null, number>();
 	for (const element of elements) {
 		const usedLooks = classes.size + fonts.size;
 		const outerFont = fontsOfElements.get(parentOf(element)) ?? 0;
@@ -81,8 +86,20 @@ function limitLooks(elements: readonly Element[]): ReadonlySet<Element> {
 		if (font > 0) {
 			fontsOfElements.set(element, font);
 		}
-		classes.add(getAttribute(element, "class") ?? "");
-		if (usedLooks >= usualLooks && classes.size + fonts.size > usedLooks) {
+		const ownClass = getAttribute(element, "class") ?? "";
+		classes.add(ownClass);
+		const usedNestedLooks = nestedLooks.size;
+		const outerLook = nestedLooksOfElements.get(parentOf(element)) ?? 0;
+		const look = ownClass
+			? getOrCreate(nestedLooks, `${outerLook} ${ownClass}`, () => usedNestedLooks + 1)
+			: outerLook;
+		if (look > 0) {
+			nestedLooksOfElements.set(element, look);
+		}
+		if (
+			(usedLooks >= usualLooks && classes.size + fonts.size > usedLooks) ||
+			(usedNestedLooks >= usualNestedLooks && nestedLooks.size > usedNestedLooks)
+		) {
 			unusual.add(element);
 		}
 	}

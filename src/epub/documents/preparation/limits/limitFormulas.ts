@@ -65,11 +65,16 @@ export function limitFormulas(document: Document): void {
 }
 
 function limitSizes(document: Document): void {
-	const elements = findAllInDocument(document, "[mathsize]");
-	const sizes = new Set(elements.map((element) => getAttribute(element, "mathsize")));
-	if (sizes.size > chapterLimits.sizesInFormulas) {
-		for (const element of elements) {
-			removeAttribute(element, "mathsize");
+	for (const [attribute, selector] of [
+		["mathsize", "[mathsize]"],
+		["style", "math[style*=font], math [style*=font]"],
+	] as const) {
+		const elements = findAllInDocument(document, selector);
+		const sizes = new Set(elements.map((element) => getAttribute(element, attribute)));
+		if (sizes.size > chapterLimits.sizesInFormulas) {
+			for (const element of elements) {
+				removeAttribute(element, attribute);
+			}
 		}
 	}
 }

@@ -430,6 +430,9 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toBe(17);
 	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
 	expect(countHidden(`<table>${sizes.join("")}</table>`)).toBeGreaterThan(500);
+	const nest = (content: string) =>
+		Array.from({ length: 40 }, (_, index) => `<p class="a${index}">${content}</p>`).join("");
+	expect(countHidden(`<div>${nest(nest("a").replace(/p(?=[ >])/g, "b"))}</div>`)).toBeGreaterThan(10);
 });
 
 it("sizes of letters that multiply make no more than some thousand fonts", () => {
@@ -469,14 +472,15 @@ it("formulas too long to be parsed are emptied, and the text around them stays",
 });
 
 it("letters of formulas keep their size where few have their own", () => {
-	for (const [count, kept] of [
-		[20, 20],
-		[200, 0],
+	for (const [count, write, kept] of [
+		[20, (size: string) => `mathsize="${size}"`, 20],
+		[200, (size: string) => `mathsize="${size}"`, 0],
+		[200, (size: string) => `style="font-size: ${size}"`, 0],
 	] as const) {
-		const letters = Array.from({ length: count }, (_, index) => `<mi mathsize="${index}px">x</mi>`);
+		const letters = Array.from({ length: count }, (_, index) => `<mi ${write(`${index}px`)}>x</mi>`);
 		const document = parse(`<math>${letters.join("")}</math>`);
 		limitFormulas(document);
-		expect(document.querySelectorAll("[mathsize]").length).toBe(kept);
+		expect(document.querySelectorAll("[mathsize], [style]").length).toBe(kept);
 	}
 });
 
