@@ -25,10 +25,18 @@ export function findLinkHref(element: Element): string | null {
 export function findPlatformLink(element: Element): string | null {
 	for (let node: Node | null = element; node && isElement(node); node = parentOf(node)) {
 		// An empty address is one too: it loads the document itself again.
-		const href = getAttribute(node, "href") ?? getAttributeNS(node, XmlNamespace.XLINK, "href");
+		const href =
+			getAttribute(node, "href") ?? getAttributeNS(node, XmlNamespace.XLINK, "href") ?? getAnimatedHref(node);
 		if (href !== null && localNameOf(node) !== "image") {
 			return href;
 		}
 	}
 	return null;
+}
+
+/** An animation can give an SVG link its address, which stands in no attribute then. */
+function getAnimatedHref(node: Element): string | null {
+	const href: SVGAnimatedString | string | null =
+		localNameOf(node) === "a" ? (node as SVGAElement).href : null;
+	return (typeof href === "object" && href?.animVal) || null;
 }

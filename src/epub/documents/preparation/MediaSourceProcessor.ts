@@ -75,6 +75,10 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 			case "image":
 				this.#takeSvgImage(element);
 				break;
+			case "source":
+				// Those in their places are gone. HTML moves others there when a picture is written and read again.
+				removeAttribute(element, "src");
+				break;
 		}
 	}
 

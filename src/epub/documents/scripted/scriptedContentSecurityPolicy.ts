@@ -11,6 +11,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { privateOrigin } from "../../../core/platform/privateOrigin.ts";
 import { EpubRemoteResourcePolicyType, type IRemoteResourcePolicy } from "../../contracts.ts";
+import { objectSources } from "../childFrames.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
 
@@ -96,6 +97,9 @@ export function createScriptedContentSecurityPolicy(
 			if (nonce !== null && name === "script-src") {
 				// In HTML the reader's own script stands as a text that it has evaluated.
 				return `${name} 'nonce-${nonce}' 'unsafe-eval'`;
+			}
+			if (nonce !== null && name === "object-src") {
+				return `${name} ${objectSources.join(" ")}`;
 			}
 			const web = isWebAllowed ? "* " : "";
 			const book = isWebAllowed ? "" : ` ${privateOrigin} com.lumestra:`;
