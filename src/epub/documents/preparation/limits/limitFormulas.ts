@@ -65,12 +65,13 @@ export function limitFormulas(document: Document): void {
 }
 
 function limitSizes(document: Document): void {
-	for (const [attribute, selector] of [
-		["mathsize", "[mathsize]"],
-		["style", "math[style*=font], math [style*=font]"],
+	for (const [attribute, selector, size] of [
+		["mathsize", "[mathsize]", /.+/g],
+		// Styles may also lower each formula to its line.
+		["style", "math[style*=font], math [style*=font]", /font[^;]*/g],
 	] as const) {
 		const elements = findAllInDocument(document, selector);
-		const sizes = new Set(elements.map((element) => getAttribute(element, attribute)));
+		const sizes = new Set(elements.map((element) => String(getAttribute(element, attribute)?.match(size))));
 		if (sizes.size > chapterLimits.sizesInFormulas) {
 			for (const element of elements) {
 				removeAttribute(element, attribute);
