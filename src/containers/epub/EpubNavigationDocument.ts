@@ -57,6 +57,22 @@ export async function fetchNavigationDocument(
 	return navigation;
 }
 
+/** Null for a file that is missing or can't be read. It fails only when bytes were lost on their way. */
+export async function fetchNcxDocument(
+	provider: IResourceProvider,
+	opfPackage: EpubOpfPackage,
+): Promise<EpubNavigationDocument | null> {
+	try {
+		return await fetchNcx(provider, opfPackage, opfPackage.getSpine().element);
+	} catch (error) {
+		if (isTransferFailure(error)) {
+			throw error;
+		}
+		logFailureAsWarning(error);
+		return null;
+	}
+}
+
 async function fetchNav(
 	provider: IResourceProvider,
 	opfPackage: EpubOpfPackage,
@@ -84,10 +100,12 @@ async function fetchNcx(
 	spine: Element,
 ): Promise<EpubNavigationDocument | null> {
 	const manifest = opfPackage.getManifest();
-	// Many books list the file, and don't say in the spine that it is theirs.
+	const named = manifest.getItemById(spine.getAttribute("toc") ?? "");
+	// Many books list the file, and don't say in the spine that it is theirs, or name a page with contents there.
 	const item =
-		manifest.getItemById(spine.getAttribute("toc") ?? "") ??
-		manifest.getItems().find(({ mediaType }) => mediaType === MediaType.APPLICATION_NCX);
+		named && named.mediaType !== MediaType.APPLICATION_XHTML
+			? named
+			: (manifest.getItems().find(({ mediaType }) => mediaType === MediaType.APPLICATION_NCX) ?? named);
 	if (!item) {
 		return null;
 	}

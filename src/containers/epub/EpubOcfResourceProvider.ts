@@ -19,6 +19,7 @@ import type { RandomAccessDataSource } from "../zip/RandomAccessDataSource.ts";
 import { ZipResourceProvider } from "../zip/ZipResourceProvider.ts";
 import type { ZipOptionsGiven } from "../zip/zipArchiveTypes.ts";
 import { createBaseUrl } from "../zip/zipBaseUrl.ts";
+import { ContainerFiles } from "./ContainerFiles.ts";
 import { EpubAppleBooksOptions } from "./EpubAppleBooksOptions.ts";
 import { EpubOpfPackage } from "./EpubOpfPackage.ts";
 import { EpubPublication } from "./EpubPublication.ts";
@@ -257,7 +258,13 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		appleBooksOptions: EpubAppleBooksOptions | null,
 	): Promise<EpubPublication> {
 		const { document, metadata } = await fetchXmlDocument(this, path);
-		const opfPackage = await EpubOpfPackage.read(document, new URL(metadata.url));
+		const baseUrl = this.getBaseUrl();
+		const files = this.getResourceManifest();
+		const opfPackage = await EpubOpfPackage.read(
+			document,
+			new URL(metadata.url),
+			baseUrl && files && new ContainerFiles(baseUrl, files),
+		);
 		const start = performance.now();
 		const publication = new EpubPublication(
 			this,

@@ -3,6 +3,7 @@ import { MediaTypeDetector } from "../../core/io/MediaTypeDetector.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
+import type { ContainerFiles } from "./ContainerFiles.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { isOpfElement, readWords } from "./opfElements.ts";
 
@@ -13,7 +14,8 @@ const mostFallbacks = 20;
 const itemsAtOnce = 10_000;
 
 /** Older books and careless writers call their chapters so. */
-const otherNamesOfXhtml = /^(?:text|application)\/(?:x-oeb1-document|xhtml|(?:xhtml\+)?xml)$/;
+const otherNamesOfXhtml =
+	/^(?:text|application)\/(?:x-oeb1-document|xhtml.*|xml|plain|octet-stream)$|^x?html$/;
 
 /** A resource that the package lists. */
 export class EpubOpfManifestItem {
@@ -23,7 +25,7 @@ export class EpubOpfManifestItem {
 	readonly element: Element;
 	readonly properties: readonly string[];
 	readonly mediaOverlayId: string | null;
-	readonly #url: URL;
+	#url: URL;
 
 	constructor(element: Element, id: string, mediaType: string, url: URL) {
 		this.element = element;
@@ -37,6 +39,11 @@ export class EpubOpfManifestItem {
 	getContentUrl(): URL {
 		return this.#url;
 	}
+
+	/** For an item that names no file. */
+	correctUrl(url: URL): void {
+		this.#url = url;
+	}
 }
 
 /** The resources of a package, by id and by URL. */
@@ -47,9 +54,20 @@ export class EpubOpfManifest {
 	readonly #byLowerCaseUrl = new Map<string, EpubOpfManifestItem>();
 	#navigationItem: EpubOpfManifestItem | null = null;
 	#coverItem: EpubOpfManifestItem | null = null;
+	readonly #files: ContainerFiles | null;
 
-	static async read(element: Element, packageUrl: URL): Promise<EpubOpfManifest> {
-		const manifest = new EpubOpfManifest();
+	private constructor(files: ContainerFiles | null) {
+		this.#files = files;
+	}
+
+	/** Without the files of the container all addresses count as right. */
+	static async read(
+		element: Element,
+		packageUrl: URL,
+		files: ContainerFiles | null = null,
+	): Promise<EpubOpfManifest> {
+		const manifest = new EpubOpfManifest(files);
+		const corrections: { item: EpubOpfManifestItem; url: URL }[] = [];
 		for (const [position, child] of Array.from(element.children).entries()) {
 			if ((position + 1) % itemsAtOnce === 0) {
 				await new Promise((resolve) => setTimeout(resolve));
@@ -58,12 +76,28 @@ export class EpubOpfManifest {
 			if (item) {
 				manifest.#add(item);
 			}
+			const url = item && files?.findMeant(item.getContentUrl());
+			if (url) {
+				corrections.push({ item, url });
+			}
+		}
+		for (const { item, url } of corrections) {
+			// A file that another item names has its place in the book already.
+			if (!manifest.getItemByUrl(url)) {
+				item.correctUrl(url);
+				manifest.#addUrl(item);
+			}
 		}
 		return manifest;
 	}
 
 	getItems(): readonly EpubOpfManifestItem[] {
 		return this.#items;
+	}
+
+	/** The address of the file that is meant, where there is none at this one. */
+	correctUrl(url: URL): URL {
+		return this.#files?.findMeant(url) ?? url;
 	}
 
 	getNavigationItem(): EpubOpfManifestItem | null {
@@ -87,17 +121,21 @@ export class EpubOpfManifest {
 	}
 
 	#add(item: EpubOpfManifestItem): void {
-		const key = URLUtils.getOriginAndPath(item.getContentUrl());
 		this.#items.push(item);
 		this.#byId.set(item.id, item);
-		this.#byUrl.set(key, item);
-		this.#byLowerCaseUrl.set(key.toLowerCase(), item);
+		this.#addUrl(item);
 		if (item.properties.includes("nav")) {
 			this.#navigationItem = item;
 		}
 		if (item.properties.includes("cover-image")) {
 			this.#coverItem = item;
 		}
+	}
+
+	#addUrl(item: EpubOpfManifestItem): void {
+		const key = URLUtils.getOriginAndPath(item.getContentUrl());
+		this.#byUrl.set(key, item);
+		this.#byLowerCaseUrl.set(key.toLowerCase(), item);
 	}
 
 	#resolveFallback(

@@ -1,4 +1,5 @@
 import type { URL } from "../../core/url/URL.ts";
+import type { ContainerFiles } from "./ContainerFiles.ts";
 import { EpubOpfManifest } from "./EpubOpfManifest.ts";
 import { EpubOpfMetadata } from "./EpubOpfMetadata.ts";
 import { EpubOpfSpine } from "./EpubOpfSpine.ts";
@@ -19,8 +20,12 @@ export class EpubOpfPackage {
 	}
 
 	/** Fails without a manifest. */
-	static async read(document: Document, packageUrl: URL): Promise<EpubOpfPackage> {
-		const manifest = await EpubOpfManifest.read(findPackagePart(document, "manifest"), packageUrl);
+	static async read(
+		document: Document,
+		packageUrl: URL,
+		files: ContainerFiles | null = null,
+	): Promise<EpubOpfPackage> {
+		const manifest = await EpubOpfManifest.read(findPackagePart(document, "manifest"), packageUrl, files);
 		return new EpubOpfPackage(document, packageUrl, manifest);
 	}
 

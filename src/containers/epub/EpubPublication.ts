@@ -18,7 +18,11 @@ import {
 	EpubAppleBooksOptionsPlatformType,
 } from "./EpubAppleBooksOptions.ts";
 import { EpubContentDocument } from "./EpubContentDocument.ts";
-import { type EpubNavigationDocument, fetchNavigationDocument } from "./EpubNavigationDocument.ts";
+import {
+	type EpubNavigationDocument,
+	fetchNavigationDocument,
+	fetchNcxDocument,
+} from "./EpubNavigationDocument.ts";
 import type { EpubOpfPackage } from "./EpubOpfPackage.ts";
 import { EpubPublicationMetadata } from "./EpubPublicationMetadata.ts";
 import { EpubResourceProvider } from "./EpubResourceProvider.ts";
@@ -174,6 +178,11 @@ export class EpubPublication implements IPublication {
 	/** Parses the document anew on every call. */
 	fetchNavigationDocument(): Promise<EpubNavigationDocument> {
 		return fetchNavigationDocument(this.#provider, this.#package);
+	}
+
+	/** That of EPUB 2, which many books of today have as well. Null without one that can be read. */
+	fetchNcxDocument(): Promise<EpubNavigationDocument | null> {
+		return fetchNcxDocument(this.#provider, this.#package);
 	}
 
 	/** The same promise on every call, until it fails. */

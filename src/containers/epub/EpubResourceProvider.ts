@@ -79,9 +79,10 @@ export class EpubResourceProvider implements IResourceProvider {
 		return mediaType?.toLowerCase() === "audio/m4a" ? MediaType.AUDIO_MP4 : mediaType;
 	}
 
-	/** The absolute form of a URL, or null for a text that is none. */
+	/** The absolute form of a URL, at which the file is that it means, or null for a text that is none. */
 	resolveUrl(url: URL | string): URL | null {
-		return URLUtils.resolveOrNull(url, this.#baseUrl);
+		const resolved = URLUtils.resolveOrNull(url, this.#baseUrl);
+		return resolved && this.#manifest.correctUrl(resolved);
 	}
 
 	#findResource(

@@ -7,8 +7,8 @@ const markupStart = /^\s*[<@]/;
 const headerLength = 1024;
 
 /**
- * Decodes a resource's body as UTF-8, or as UTF-16 when it starts with that encoding's byte-order mark. Books from
- * before EPUB have other encodings.
+ * Decodes a resource's body as UTF-8, or as UTF-16 when it starts with that encoding's byte-order mark, or with the "<"
+ * of a file whose writer forgot the mark. Books from before EPUB have other encodings.
  */
 export class BomAwareTextDecoder {
 	readonly #utf8 = new TextDecoder();
@@ -22,10 +22,11 @@ export class BomAwareTextDecoder {
 	}
 
 	decode(bytes: Uint8Array): string {
+		const start = (bytes[0] ?? 0) * 256 + (bytes[1] ?? 0);
 		let decoder: TextDecoder | null = null;
-		if (bytes[0] === 0xfe && bytes[1] === 0xff) {
+		if (start === 0xfeff || start === 0x003c) {
 			decoder = this.#utf16be.get();
-		} else if (bytes[0] === 0xff && bytes[1] === 0xfe) {
+		} else if (start === 0xfffe || start === 0x3c00) {
 			decoder = this.#utf16le.get();
 		}
 		const text = (decoder ?? this.#utf8).decode(bytes);

@@ -112,6 +112,27 @@ describe("opening a container", () => {
 		container.destroy();
 	});
 
+	it.each([
+		["Chapter #2.xhtml", "OEBPS/Chapter #2.xhtml"],
+		["What? No.xhtml", "OEBPS/What? No.xhtml"],
+		["My%2520chapter.xhtml", "OEBPS/My chapter.xhtml"],
+		["../Text/two.xhtml", "OEBPS/xhtml/two.xhtml"],
+	])("finds the file that is meant by %s", async (href, path) => {
+		const manifest = `<item id="a" href="${href}" media-type="application/xhtml+xml"/>`;
+		const archive = buildZip([
+			{ path: "META-INF/container.xml", data: writeContainer("OEBPS/content.opf") },
+			{ path: "OEBPS/content.opf", data: writePackage({ manifest, spine: '<itemref idref="a"/>' }) },
+			{ path, data: "" },
+		]);
+		const container = await EpubOcfResourceProvider.createFromArrayBuffer(archive.buffer, true);
+		const book = container.getDefaultPublication();
+		const [chapter] = book?.getSpine() ?? [];
+		expect(decodeURIComponent(chapter?.getContentUrl().pathname ?? "")).toBe(`/${path}`);
+		const link = book?.getEpubResourceProvider().resolveUrl(`OEBPS/${href}#part`);
+		expect(link?.href).toBe(`${chapter?.getContentUrl()}#part`);
+		container.destroy();
+	});
+
 	it("passes over packages that cannot be read", async () => {
 		const { container } = await createBook({
 			files: {

@@ -211,6 +211,17 @@ describe("opening an archive", () => {
 		await expect(read("far")).rejects.toThrow("INVALID_LOCAL_HEADEAR_SIGNATURE");
 	});
 
+	it("finds everything behind bytes that the archive doesn't count", async () => {
+		const archive = buildZip([
+			{ path: "a", data: "1" },
+			{ path: "b", data: "2" },
+		]);
+		const { directory, read } = await open(Buffer.concat([Buffer.from("\r\n\r\n"), archive]));
+		expect([String(await read("a")), String(await read("b"))]).toEqual(["1", "2"]);
+		const { rangeWithinDataChunk } = directory.getSignature();
+		expect(rangeWithinDataChunk.end).toBe(archive.length - 22 + 4);
+	});
+
 	it("decodes names by their flag", async () => {
 		const name = new Uint8Array([0xc3, 0xa9]);
 		const { directory } = await open(

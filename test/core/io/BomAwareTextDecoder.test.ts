@@ -5,6 +5,7 @@ it.each([
 	["UTF-16 big-endian", [0xfe, 0xff, 0x00, 0x41], "A"],
 	["UTF-16 little-endian", [0xff, 0xfe, 0x41, 0x00], "A"],
 	["UTF-8 with a mark", [0xef, 0xbb, 0xbf, 0x41], "A"],
+	["UTF-16 without a mark", [0x3c, 0x00, 0x61, 0x00], "<a"],
 	["half a mark", [0xfe], "\uFFFD"],
 	["nothing", [], ""],
 ])("decodes %s", (_, bytes, expected) => {

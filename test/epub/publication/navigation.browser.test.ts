@@ -98,6 +98,31 @@ break</a></li><li/></ol></li>
 		});
 	});
 
+	it("is completed by the file of EPUB 2 where its page has no contents", async () => {
+		const book = await openBook(
+			writeBook(chapters, {
+				manifest: `<item id="nav" href="nav" media-type="application/xhtml+xml" properties="nav"/>
+					<item id="ncx" href="ncx" media-type="application/x-dtbncx+xml"/>`,
+				files: {
+					"OEBPS/nav": `<html xmlns="http://www.w3.org/1999/xhtml" xmlns:epub="http://www.idpf.org/2007/ops"><body>
+						<nav><ol><li><a href="a.xhtml">Of no kind</a></li></ol></nav>
+						<nav epub:type="page-list"><ol><li><a href="a.xhtml">1</a></li></ol></nav></body></html>`,
+					"OEBPS/ncx": `<ncx xmlns="http://www.daisy.org/z3986/2005/ncx/"><navMap><navPoint><navLabel><text/></navLabel>
+						<navPoint><navLabel>One</navLabel><content src="a.xhtml"/></navPoint></navPoint></navMap>
+						<pageList><pageTarget value="2"/></pageList></ncx>`,
+				},
+			}),
+		);
+		closeBook = () => book.engine.destroy();
+		const lists = (await book.readerPublication.fetchPublicationNavigation()).getNavigationCollections();
+		expect(
+			lists.map((list) => [list.getIndex(), list.getType(), ...list.getChildren().map(describeItem)]),
+		).toEqual([
+			[0, "PAGE_LIST", "1 1 > epubcfi(/6/2!/0)"],
+			[1, "TOC", "3 One > epubcfi(/6/2!/0)"],
+		]);
+	});
+
 	it("can be asked for again after it was missing", async () => {
 		vi.spyOn(console, "warn").mockImplementation(() => {});
 		const { engine, readerPublication } = await openBook(writeBook(chapters));

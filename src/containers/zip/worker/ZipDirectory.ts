@@ -14,6 +14,7 @@ import {
 	type ZipEndOfCentralDirectory,
 } from "./endOfCentralDirectory.ts";
 import { ZipCentralDirectoryHeader, type ZipLocalFileHeader } from "./fileHeaders.ts";
+import { hasSignature } from "./littleEndian.ts";
 import type { ZipChunkReader } from "./ZipChunkReader.ts";
 import { ZipWorkerError, ZipWorkerErrorType } from "./ZipWorkerError.ts";
 
@@ -32,20 +33,27 @@ export class ZipDirectory {
 	readonly #end: number;
 	readonly sha1Signature: string;
 
-	/** Takes the bytes of the central directory and the chunks that were read to get them. */
+	/**
+	 * Takes the bytes of the central directory and the chunks that were read to get them. The archive's own offsets
+	 * don't count the bytes before it.
+	 */
 	constructor(
 		bytes: Uint8Array,
 		endRecord: IEndOfCentralDirectory,
 		requestedChunks: readonly IDataChunkDescriptor[],
 		options: ZipChunkOptions,
+		bytesBefore = 0,
 	) {
-		this.#start = endRecord.getCentralDirectoryOffset();
+		this.#start = endRecord.getCentralDirectoryOffset() + bytesBefore;
 		this.#end = this.#start + bytes.length;
 		const sha1 = new Sha1();
 		sha1.append(bytes);
 		this.sha1Signature = sha1.digestToHex();
 
 		const headers = readHeaders(bytes, endRecord.getTotalEntries());
+		for (const header of headers) {
+			header.localHeaderOffset += bytesBefore;
+		}
 		const sorted = [...headers].sort((a, b) => a.localHeaderOffset - b.localHeaderOffset);
 		const plan = new ChunkPlan(requestedChunks, options);
 		const entries = new Map<ZipCentralDirectoryHeader, ZipDirectoryEntry>();
@@ -117,10 +125,22 @@ export async function openZipDirectory(
 	reader: ZipChunkReader,
 	options: ZipChunkOptions,
 ): Promise<ZipDirectory> {
-	const endRecord = await chooseEndRecord(reader, await findEndOfCentralDirectory(reader));
+	const lastRecord = await findEndOfCentralDirectory(reader);
+	const endRecord = await chooseEndRecord(reader, lastRecord);
 	const start = endRecord.getCentralDirectoryOffset();
-	const bytes = await reader.readBytes(start, start + endRecord.getCentralDirectorySize());
+	const end = start + endRecord.getCentralDirectorySize();
+	const bytes = await reader.readBytes(start, end);
+	const bytesBefore = endRecord === lastRecord ? lastRecord.start - end : 0;
+	if (bytesBefore > 0 && !hasSignature(bytes, 0, 1, 2) && !(await beginsWithEntry(reader))) {
+		const moved = await reader.readBytes(start + bytesBefore, end + bytesBefore);
+		return new ZipDirectory(moved, endRecord, reader.getRequestedChunks(), options, bytesBefore);
+	}
 	return new ZipDirectory(bytes, endRecord, reader.getRequestedChunks(), options);
+}
+
+/** Scripts of web sites easily send a blank line before the archive. */
+async function beginsWithEntry(reader: ZipChunkReader): Promise<boolean> {
+	return hasSignature(await reader.readBytes(0, 4), 0, 3, 4);
 }
 
 async function chooseEndRecord(

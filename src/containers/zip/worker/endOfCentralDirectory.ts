@@ -18,11 +18,14 @@ export interface IEndOfCentralDirectory {
 
 export class ZipEndOfCentralDirectory implements IEndOfCentralDirectory {
 	readonly #bytes: Uint8Array;
+	/** Where the record itself begins. */
+	readonly start: number;
 	/** Present in archives whose sizes or counts need more than 32 bits. */
 	readonly locator: Zip64EndOfCentralDirectoryLocator | null;
 
-	constructor(bytes: Uint8Array, locator: Zip64EndOfCentralDirectoryLocator | null) {
+	constructor(bytes: Uint8Array, start: number, locator: Zip64EndOfCentralDirectoryLocator | null) {
 		this.#bytes = bytes;
+		this.start = start;
 		this.locator = locator;
 	}
 
@@ -87,13 +90,15 @@ export function getTailStart(size: number): number {
 /** Searches the end of the archive, whose last record may be followed by a comment of any text. */
 export async function findEndOfCentralDirectory(reader: ZipChunkReader): Promise<ZipEndOfCentralDirectory> {
 	const size = reader.getSize();
-	const tail = await reader.readBytes(getTailStart(size), size);
+	const tailStart = getTailStart(size);
+	const tail = await reader.readBytes(tailStart, size);
 	for (let index = tail.length - endRecordLength; index > 0; index--) {
 		if (hasSignature(tail, index, 5, 6)) {
 			const locatorStart = index - locatorLength;
 			const hasLocator = locatorStart > 0 && hasSignature(tail, locatorStart, 6, 7);
 			return new ZipEndOfCentralDirectory(
 				tail.subarray(index),
+				tailStart + index,
 				hasLocator ? new Zip64EndOfCentralDirectoryLocator(tail.subarray(locatorStart, index)) : null,
 			);
 		}

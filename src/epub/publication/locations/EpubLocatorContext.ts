@@ -69,8 +69,10 @@ export class EpubLocatorContext implements IEpubLocatorContext {
 	}
 
 	/** Null for a URL outside the publication that makes no locator. */
-	createLocatorForUrl(url: URL): Locator | null {
-		const contentDocument = this.#readerPublication.getSourcePublication().getContentDocumentByUrl(url);
+	createLocatorForUrl(givenUrl: URL): Locator | null {
+		const publication = this.#readerPublication.getSourcePublication();
+		const url = publication.getEpubResourceProvider().resolveUrl(givenUrl) ?? givenUrl;
+		const contentDocument = publication.getContentDocumentByUrl(url);
 		if (!contentDocument && refusedProtocols.has(url.protocol)) {
 			Logger.logWarning(`A link leads nowhere: ${url.href.slice(0, 200)}`);
 			return null;

@@ -27,11 +27,12 @@ const collectionTypes: ReadonlyMap<string | null, NavigationCollectionType> = ne
 export class EpubNavigationDocumentParser {
 	readonly #document: Document;
 	readonly #targets: NavigationTargetResolver;
-	#nextItemId = 1;
+	readonly #createItemId: () => number;
 
-	constructor(document: Document, targets: NavigationTargetResolver) {
+	constructor(document: Document, targets: NavigationTargetResolver, createItemId: () => number) {
 		this.#document = document;
 		this.#targets = targets;
+		this.#createItemId = createItemId;
 	}
 
 	/** Lists without items are left out. */
@@ -68,7 +69,7 @@ export class EpubNavigationDocumentParser {
 
 	/** Null for an entry that has neither a label nor entries of its own. */
 	#parseEntry(entry: Element): EpubNavigationItem | null {
-		const id = this.#nextItemId++;
+		const id = this.#createItemId();
 		let label = "";
 		let target: NavigationTarget | null = null;
 		let children: EpubNavigationItem[] = [];

@@ -1,3 +1,4 @@
+import type { EpubResourceProvider } from "../../../containers/epub/EpubResourceProvider.ts";
 import type { Locator } from "../../../core/locators/Locator.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
@@ -18,15 +19,18 @@ export interface NavigationTarget {
 
 /** Reads the references in one navigation document. */
 export class NavigationTargetResolver {
+	readonly #provider: EpubResourceProvider;
 	readonly #documentUrl: URL;
 	readonly #locatorContext: IEpubLocatorContext;
 	readonly #readerDocumentUrls: ReadonlySet<string>;
 
 	constructor(
+		provider: EpubResourceProvider,
 		documentUrl: URL,
 		locatorContext: IEpubLocatorContext,
 		readerDocuments: readonly IEpubReaderDocument[],
 	) {
+		this.#provider = provider;
 		this.#documentUrl = documentUrl;
 		this.#locatorContext = locatorContext;
 		this.#readerDocumentUrls = new Set(
@@ -39,7 +43,8 @@ export class NavigationTargetResolver {
 	/** Null for a reference that is no URL: the item stays, but leads nowhere. */
 	resolve(href: string): NavigationTarget | null {
 		try {
-			const url = URLUtils.resolve(href, this.#documentUrl);
+			const given = URLUtils.resolve(href, this.#documentUrl);
+			const url = this.#provider.resolveUrl(given) ?? given;
 			return {
 				locator: this.#locatorContext.createLocatorForUrl(url),
 				fragment: url.hash,

@@ -1,4 +1,6 @@
+import type { EpubNavigationDocument } from "../../../containers/epub/EpubNavigationDocument.ts";
 import type { EpubPublication } from "../../../containers/epub/EpubPublication.ts";
+import { NavigationCollectionType } from "../../../core/readingsystem/viewEnumerations.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { IEpubLocatorContext, IEpubReaderDocument } from "../../contracts.ts";
 import {
@@ -15,24 +17,45 @@ export async function fetchPublicationNavigation(
 	readerDocuments: readonly IEpubReaderDocument[],
 	locatorContext: IEpubLocatorContext,
 ): Promise<EpubPublicationNavigation> {
+	let lastItemId = 0;
+	const createItemId = () => ++lastItemId;
+	const parse = async (navigation: EpubNavigationDocument, known?: readonly EpubNavigationCollection[]) => {
+		const targets = new NavigationTargetResolver(
+			publication.getEpubResourceProvider(),
+			navigation.getUrl(),
+			locatorContext,
+			readerDocuments,
+		);
+		const start = performance.now();
+		const lists = parseCollections(navigation, targets, createItemId, known);
+		await restAfterLongWork(start);
+		return lists;
+	};
 	const navigation = await publication.fetchNavigationDocument();
-	const targets = new NavigationTargetResolver(navigation.getUrl(), locatorContext, readerDocuments);
-	const start = performance.now();
-	const collections = parseCollections(navigation.getType(), navigation.getDocument(), targets);
-	await restAfterLongWork(start);
-	return new EpubPublicationNavigation(collections, getSpineElementIndex(publication.getOpfDocument()));
+	let lists = await parse(navigation);
+	// Careless converters leave the page of EPUB 3 without contents, and write them into the older file alone.
+	if (
+		navigation.getType() === "nav" &&
+		!lists.some((list) => list.getType() === NavigationCollectionType.TOC)
+	) {
+		const ncx = await publication.fetchNcxDocument();
+		lists = ncx ? await parse(ncx, lists) : lists;
+	}
+	return new EpubPublicationNavigation(lists, getSpineElementIndex(publication.getOpfDocument()));
 }
 
 function parseCollections(
-	type: string,
-	document: Document,
+	navigation: EpubNavigationDocument,
 	targets: NavigationTargetResolver,
+	createItemId: () => number,
+	known?: readonly EpubNavigationCollection[],
 ): EpubNavigationCollection[] {
+	const type = navigation.getType();
 	switch (type) {
 		case "nav":
-			return new EpubNavigationDocumentParser(document, targets).parse();
+			return new EpubNavigationDocumentParser(navigation.getDocument(), targets, createItemId).parse();
 		case "ncx":
-			return new EpubNcxParser(document, targets).parse();
+			return new EpubNcxParser(navigation.getDocument(), targets, createItemId).parse(known);
 		default:
 			throw new EpubFormatAdapterError(
 				EpubFormatAdapterErrorType.NAVIGATION_DOCUMENT_TYPE_UNSUPPORTED,
