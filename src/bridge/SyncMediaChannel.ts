@@ -82,6 +82,13 @@ export class SyncMediaChannel extends BridgeChannel {
 				}
 			}
 		}
+		// Those whose ids went to others: the host can't reach them any more.
+		const engine = publication.getReadingSystemEngine();
+		for (const player of engine.getSyncMediaPlayers()) {
+			if (player.getTimeline().getReaderPublication() === publication) {
+				engine.destroySyncMediaPlayer(player);
+			}
+		}
 	}
 
 	override handleIncomingNotification(payload: BridgePayload): void {

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../core/collections/getOrCreate.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readNumber } from "./payloadFields.ts";
@@ -12,10 +13,13 @@ export class TtsSynthesizerChannel extends BridgeChannel {
 		return "TTS";
 	}
 
+	/** Timelines that name the same synthesizer share it: the host's reports don't tell for whom it speaks. */
 	createTtsSynthesizerProxy(ttsSynthesizerId: number): TtsSynthesizerProxy {
-		const proxy = new TtsSynthesizerProxy(ttsSynthesizerId, this);
-		this.#proxies.set(ttsSynthesizerId, proxy);
-		return proxy;
+		return getOrCreate(
+			this.#proxies,
+			ttsSynthesizerId,
+			() => new TtsSynthesizerProxy(ttsSynthesizerId, this),
+		);
 	}
 
 	destroyTtsSynthesizerProxy(ttsSynthesizerId: number): void {

@@ -19,6 +19,8 @@ export class TtsTimelines {
 	readonly #annotationLayers: AnnotationLayers;
 	/** By timeline id. Hosts may give an id anew, also to a timeline of another publication. */
 	readonly #timelines = new Map<number, { publicationId: number; synthesizerId: number }>();
+	/** The synthesizers of timelines that are being made. */
+	readonly #awaitedSynthesizerIds: number[] = [];
 
 	constructor(synthesizers: Synthesizers, annotationLayers: AnnotationLayers) {
 		this.#synthesizers = synthesizers;
@@ -34,27 +36,33 @@ export class TtsTimelines {
 		const publicationId = readNumber(payload, "publicationId");
 		const synthesizerId = readNumber(payload, "ttsSynthesizerId");
 		const timelineId = readNumber(payload, "syncMediaTimelineId");
-		const timeline = await publication.createTtsSyncMediaTimeline(
-			readReaderDocuments(publication, payload),
-			{
-				contentTransformationOptions: readOptionalRecord(payload, "contentTransformationOptions"),
-				defaultTtsHighlightLayer:
-					annotationLayerId === null ? null : this.#annotationLayers.getAnnotationLayer(annotationLayerId),
-				defaultTtsRendererOptions: readOptionalRecord(payload, "ttsRendererOptions"),
-				defaultTtsSynthesizer: this.#synthesizers.createTtsSynthesizerProxy(synthesizerId),
-			},
-			onProgress,
-		);
-		this.#timelines.set(timelineId, { publicationId, synthesizerId });
-		return timeline;
+		const readerDocuments = readReaderDocuments(publication, payload);
+		const options = {
+			contentTransformationOptions: readOptionalRecord(payload, "contentTransformationOptions"),
+			defaultTtsHighlightLayer:
+				annotationLayerId === null ? null : this.#annotationLayers.getAnnotationLayer(annotationLayerId),
+			defaultTtsRendererOptions: readOptionalRecord(payload, "ttsRendererOptions"),
+			defaultTtsSynthesizer: this.#synthesizers.createTtsSynthesizerProxy(synthesizerId),
+		};
+		this.#awaitedSynthesizerIds.push(synthesizerId);
+		try {
+			const timeline = await publication.createTtsSyncMediaTimeline(readerDocuments, options, onProgress);
+			this.#timelines.set(timelineId, { publicationId, synthesizerId });
+			return timeline;
+		} finally {
+			this.#awaitedSynthesizerIds.splice(this.#awaitedSynthesizerIds.indexOf(synthesizerId), 1);
+		}
 	}
 
-	/** Ends the synthesizer of a timeline that is no longer there. */
+	/** Ends the synthesizer of a timeline that is no longer there, unless another one speaks with it too. */
 	handleTimelineRemoved(timelineId: number): void {
 		const timeline = this.#timelines.get(timelineId);
 		if (timeline) {
 			this.#timelines.delete(timelineId);
-			this.#synthesizers.destroyTtsSynthesizerProxy(timeline.synthesizerId);
+			const others = Array.from(this.#timelines.values(), ({ synthesizerId }) => synthesizerId);
+			if (![...others, ...this.#awaitedSynthesizerIds].includes(timeline.synthesizerId)) {
+				this.#synthesizers.destroyTtsSynthesizerProxy(timeline.synthesizerId);
+			}
 		}
 	}
 

@@ -116,7 +116,10 @@ it("finds places for the host, and brings player and view there", async () => {
 });
 
 it("ends the players and the requests of a book that is closed, and no others", async () => {
-	const player = channel.getSyncMediaPlayer(7);
+	const former = channel.getSyncMediaPlayer(7);
+	former.play();
+	const player = engine.createSyncMediaPlayer(timeline);
+	channel.addSyncMediaPlayer(player, 7);
 	vi.spyOn(timeline, "fetchTimelinePosition").mockReturnValue(new Promise(() => {}));
 	const answer = channel.handleIncomingRequest({
 		type: "ISyncMediaFetchTimelinePositionRequest",
@@ -125,7 +128,7 @@ it("ends the players and the requests of a book that is closed, and no others", 
 	const failure = expect(answer).rejects.toMatchObject({ errorType: "ABORTED" });
 	notify("Play", { pausedStateCounter: 2 });
 	channel.handlePublicationUnloaded(new FakeReaderPublication([2], { engine }));
-	expect(player.isPaused()).toBe(false);
+	expect([player.isPaused(), former.isPaused()]).toEqual([false, false]);
 	await takeMessages();
 	channel.handlePublicationUnloaded(publication);
 	await failure;
@@ -133,7 +136,7 @@ it("ends the players and the requests of a book that is closed, and no others", 
 	notify("Play", { pausedStateCounter: 3 });
 	notify("SeekToNextSegment");
 	channel.handlePublicationUnloaded(publication);
-	expect(player.isPaused()).toBe(true);
+	expect([player.isPaused(), former.isPaused()]).toEqual([true, true]);
 	expect(await takeMessages()).toEqual([
 		{ type: "ISyncMediaPausedEventNotification", pausedStateCounter: 2, playerId: 7 },
 	]);

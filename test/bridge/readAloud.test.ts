@@ -173,6 +173,19 @@ describe("A read-aloud timeline of the host", () => {
 		}
 	});
 
+	it("leaves its synthesizer to others that speak with it", async () => {
+		const { channel, create, request, takeSent } = open();
+		await request();
+		const next = request({ publicationId: 6, syncMediaTimelineId: 10 });
+		channel.handleReaderPublicationUnloaded(5);
+		await next;
+		const [first, second] = create.mock.calls.map(([, options]) => options?.defaultTtsSynthesizer);
+		expect(second).toBe(first);
+		expect(takeSent()).not.toContainEqual({ type: "ITtsDestroyNotification", ttsSynthesizerId: 3 });
+		channel.handleReaderPublicationUnloaded(6);
+		expect(takeSent()).toEqual([{ type: "ITtsDestroyNotification", ttsSynthesizerId: 3 }]);
+	});
+
 	it("outlives the book that had its id before", async () => {
 		const { channel, request, syncMediaChannel, takeSent } = open();
 		await request();
