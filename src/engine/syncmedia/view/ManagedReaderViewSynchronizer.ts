@@ -67,9 +67,13 @@ export class ManagedReaderViewSynchronizer {
 		this.#options = options;
 	}
 
-	/** It told of the page that the view leaves. Who plays on before the next state would turn once more. */
+	/**
+	 * It told of the page that the view leaves. Who plays on before the next state would turn once more, and so would
+	 * that page's timer: a reader who has just paged back would be thrown forward again.
+	 */
 	readonly #forgetState = () => {
 		this.#lastState = null;
+		this.#stopMovingOn();
 	};
 
 	readonly #handleVisibleRange = () => {

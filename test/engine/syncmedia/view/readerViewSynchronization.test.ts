@@ -360,6 +360,26 @@ it("shows what comes after the narration, but only to somebody who is there", as
 	expect(view.page).toBe(4);
 });
 
+it("leaves a reader where he goes just before a silent page would have been turned", async () => {
+	const { play, view } = await bindPlayer({}, { narratedPages: 2 });
+	await play(21);
+	const waitForPage = async (page: number) => {
+		let time = 0;
+		for (; view.page < page && time < 5000; time++) {
+			await vi.advanceTimersByTimeAsync(1);
+		}
+		return time;
+	};
+	await waitForPage(2);
+	const timePerPage = await waitForPage(3);
+	await vi.advanceTimersByTimeAsync(timePerPage - 2);
+	view.turnTo(2);
+	await vi.advanceTimersByTimeAsync(1000);
+	expect(view.page).toBe(2);
+	await vi.advanceTimersByTimeAsync(1500);
+	expect(view.page).toBe(3);
+});
+
 it("moves the reading position along, now and then", async () => {
 	const { play, player, view } = await bindPlayer();
 	const positions = new Set<string>();
