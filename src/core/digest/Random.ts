@@ -3,7 +3,7 @@ import { Base64 } from "../util/Base64.ts";
 /** The platform refuses to fill more at once. */
 const largestRequest = 65_536;
 
-/** For embedders of the engine; the reader page itself only marks a script of its own with it. */
+/** For embedders of the engine; the reader page itself only marks scripts of its own with it. */
 export class Random {
 	/** From the platform's cryptographic source. Without one the bytes are only hard to guess by chance. */
 	static getRandomBytes(count: number): Uint8Array {

@@ -27,6 +27,10 @@ export class IframeProcessor implements IDocumentProcessor {
 	}
 
 	leaveElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
+		if (localName === "frame") {
+			// No book may have framesets, but browsers connect to what such a frame names.
+			removeAttribute(element, "src");
+		}
 		if (localName !== "iframe") {
 			return;
 		}

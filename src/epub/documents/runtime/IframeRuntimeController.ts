@@ -9,6 +9,7 @@ import {
 } from "../scripted/iframeMessages.ts";
 import { answerGeometryRequest } from "./geometryRequests.ts";
 import { HostChannel } from "./HostChannel.ts";
+import { reportTaps } from "./input/reportTaps.ts";
 import { RuntimeDocument } from "./RuntimeDocument.ts";
 import { RuntimePropertyStore } from "./RuntimePropertyStore.ts";
 
@@ -62,6 +63,11 @@ export class IframeRuntimeController implements IPostMessageHandler {
 			"contentDocumentEventHandlersEnabled",
 			init.scriptedContentDocumentEventHandlersEnabled,
 		);
+		if (init.inputKey) {
+			reportTaps(this.#host, init.inputKey);
+			// The rest is handed on, also to the frames inside.
+			init.inputKey = "";
+		}
 		this.#document = new RuntimeDocument(init, this.#host, this.#properties);
 		await this.#document.assemble();
 		this.#isAssembled = true;

@@ -11,7 +11,7 @@ const channelTimeout = 30_000;
 export interface ScriptedDocumentStart {
 	/** Null for a document without frames. */
 	childIframes: Promise<ChildIframeEntry[]> | null;
-	createInitMessage(childIframes: ChildIframeEntry[] | null): InitMessage;
+	createInitMessage(childIframes: ChildIframeEntry[] | null, inputKey: string): InitMessage;
 }
 
 /** The conversation with a document from its load to its removal. The next load begins another one. */
@@ -85,7 +85,7 @@ export class ScriptedDocumentConnection {
 			);
 		}
 		this.#controller.setConnection((message) => this.notify(message));
-		await this.#channel.sendRequest(createInitMessage(entries));
+		await this.#channel.sendRequest(createInitMessage(entries, this.#controller.inputKey));
 		this.#isStarted = true;
 		this.#controller.forwardProperties();
 	}

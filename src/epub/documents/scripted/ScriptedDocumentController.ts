@@ -1,4 +1,5 @@
 import type { IPostMessageHandler } from "../../../containers/messaging/PostMessageChannel.ts";
+import { Random } from "../../../core/digest/Random.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type {
 	IRenderableDocumentContext,
@@ -39,6 +40,8 @@ const forwardedProperties = [
 /** Answers one loaded document and passes on to it what it needs to know. */
 export class ScriptedDocumentController implements IPostMessageHandler, ReaderViewPropertyListener {
 	readonly logsFailures = true;
+	/** Known to the reader's own script in the document, and to none of the book's. */
+	readonly inputKey = Random.getRandomHexString(16);
 	readonly #parts: ScriptedDocumentParts;
 	readonly #context: IRenderableDocumentContext;
 	readonly #events: ScriptedDocumentEvents;
@@ -122,6 +125,11 @@ export class ScriptedDocumentController implements IPostMessageHandler, ReaderVi
 				break;
 			case IFrameMessageType.CONTENT_HEIGHT:
 				this.#heights.tell(readNumber(message.height));
+				break;
+			case IFrameMessageType.TAP:
+				if (message.inputKey === this.inputKey) {
+					this.#events.noteTap(message.isClick === true);
+				}
 				break;
 			case IFrameMessageType.KEYBOARD_EVENT:
 			case IFrameMessageType.MOUSE_EVENT:

@@ -66,6 +66,11 @@ export class ScriptedDocumentEvents {
 		this.#mediaElements = new ScriptedMediaElements(document.getContext().getEngineEventDispatcher());
 	}
 
+	/** The reader did something in the document, and no script of the book. */
+	noteTap(isClick: boolean): void {
+		this.#outsideLinks.noteTap(isClick);
+	}
+
 	/** Turns away what only a script can send so fast. */
 	emitInput(message: MessageFields): void {
 		const now = performance.now();
@@ -92,7 +97,6 @@ export class ScriptedDocumentEvents {
 
 	#emitKey(message: MessageFields): void {
 		const fields = readFields(message.engineEventDef);
-		this.#outsideLinks.noteInput(fields.isTrusted);
 		const type = readShortText(message.engineEventType);
 		const event = new KeyboardEvent(type, {
 			code: readShortText(fields.code),
@@ -130,7 +134,6 @@ export class ScriptedDocumentEvents {
 			return;
 		}
 		const fields = readFields(message.engineEventDef);
-		this.#outsideLinks.noteInput(fields.isTrusted);
 		const mediaResource = this.#createMediaResource(message, fields.nodeData);
 		const event = new MouseEngineEvent(type, this.#createMouseRecord(message, fields, mediaResource));
 		this.#events.emit(event);
@@ -151,9 +154,6 @@ export class ScriptedDocumentEvents {
 			return;
 		}
 		const received = readFields(message.engineEventDef);
-		if (type === "pointerup") {
-			this.#outsideLinks.noteInput(received.isTrusted);
-		}
 		const source = this.#getSource(message);
 		const { nodeData = this.#pointerNodeData.get(source) } = received;
 		this.#pointerNodeData.set(source, nodeData);

@@ -102,7 +102,7 @@ export class ScriptedDocumentView extends IframeDocumentView {
 				{ ...content, iframe, children, isAsHighAsContent: isReflowable },
 				{
 					childIframes: children.length > 0 ? createChildIframeEntries(children, options) : null,
-					createInitMessage: (childIframes) => createInitMessage(content, childIframes),
+					createInitMessage: (...parts) => createInitMessage(content, ...parts),
 				},
 			);
 			this.#connection = connection;

@@ -27,6 +27,7 @@ export interface ScriptedDocumentContent {
 export function createInitMessage(
 	{ processedDocument, options, storage, scripts, styleDefs, isReflowable }: ScriptedDocumentContent,
 	childIframes: ChildIframeEntry[] | null,
+	inputKey: string,
 ): InitMessage {
 	const { allowDocumentScripting, clipboardOptions } = options;
 	const context = processedDocument.getContext();
@@ -51,6 +52,7 @@ export function createInitMessage(
 		hasIframes: processedDocument.needsScriptingForIframes(),
 		includeContentLocationInPointerMoveEvents: options.includeContentLocationInPointerMoveEvents,
 		inkGround: palette && findInkGround(palette),
+		inputKey,
 		layoutStyle:
 			readerDocument.getSourceContentDocument().getLayout() === ContentDocumentLayout.REFLOWABLE
 				? "scrolling"

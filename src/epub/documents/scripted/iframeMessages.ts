@@ -61,6 +61,7 @@ export const IFrameMessageType = {
 	NAVIGATION_INTENT: 36,
 	AWAIT_PICTURES: 37,
 	PICTURES_SHOWN: 38,
+	TAP: 39,
 } as const;
 
 type Type = typeof IFrameMessageType;
@@ -94,6 +95,8 @@ export interface InitMessage extends Message<"INIT"> {
 	includeContentLocationInPointerMoveEvents: boolean;
 	/** For pictures with dark lines; null on light pages. */
 	inkGround: string | null;
+	/** Proves taps. Empty for documents in frames, whose messages pass through the scripts of another one. */
+	inputKey: string;
 	layoutStyle: "scrolling" | "paginated";
 	mediaOverlayActiveElementClass: string;
 	mediaOverlayAncestorElementClass: string;
@@ -387,6 +390,12 @@ export interface NavigationIntentMessage extends DocumentMessage<"NAVIGATION_INT
 	href: string;
 }
 
+/** The reader did something himself, for which an outside link may be opened. */
+export interface TapMessage extends Message<"TAP"> {
+	inputKey: string;
+	isClick: boolean;
+}
+
 export type DocumentNotification =
 	| Message<"DOCUMENT_CHANGED">
 	| SyncMediaActionMessage
@@ -397,4 +406,5 @@ export type DocumentNotification =
 	| PointerEventMessage
 	| StorageChangedMessage
 	| SelectionChangedMessage
-	| NavigationIntentMessage;
+	| NavigationIntentMessage
+	| TapMessage;

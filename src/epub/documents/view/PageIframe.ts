@@ -115,7 +115,7 @@ export class PageIframe {
 				this.#isLoaded = false;
 				this.#isReady = false;
 				this.#onReadyChange(false);
-				this.element.src = this.#view.getDocumentUrl();
+				this.#loadAnew();
 			}
 			return;
 		}
@@ -128,6 +128,15 @@ export class PageIframe {
 				logFailure(error);
 			},
 		);
+	}
+
+	/** What stands in the iframe ends at once: it could go on elsewhere, and be taken for the view's own document. */
+	#loadAnew(): void {
+		const { element } = this;
+		const { nextSibling, parentNode } = element;
+		element.remove();
+		element.src = this.#view.getDocumentUrl();
+		parentNode?.insertBefore(element, nextSibling);
 	}
 
 	#finish(): void {

@@ -119,8 +119,8 @@ describe("preparation", () => {
 		[
 			"numbers the frames that show something",
 			new IframeProcessor(),
-			'<iframe srcdoc="x"/><iframe src="a" srcdoc="x"/>',
-			'<iframe></iframe><iframe data-lumestra-iframe-id="0" data-lumestra-iframe-src="a" allow="autoplay *; fullscreen *"></iframe>',
+			'<iframe srcdoc="x"/><frame src="https://a.test/"/><iframe src="a" srcdoc="x"/>',
+			'<iframe></iframe><frame /><iframe data-lumestra-iframe-id="0" data-lumestra-iframe-src="a" allow="autoplay *; fullscreen *"></iframe>',
 		],
 		[
 			"splits long texts",

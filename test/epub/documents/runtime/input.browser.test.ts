@@ -55,6 +55,21 @@ it("reports every click, whatever the book does with it", async () => {
 	expect(frame.told[0]).toEqual([true, true, false]);
 });
 
+it("vouches for the reader's taps, and for nothing that the book's scripts make up", async () => {
+	await run({
+		body: `<p id="text">Text</p>`,
+		init: { inputKey: "secret" },
+		scripts: [
+			`for (const type of ["pointerup", "keydown", "click"]) send($("text"), type);
+			$("text").click();`,
+		],
+	});
+	expect(frame.ofType("TAP")).toEqual([]);
+	await click(frame);
+	const tap = { inputKey: "secret", isClick: false };
+	await until(() => expect(frame.ofType("TAP")).toMatchObject([tap, { ...tap, isClick: true }]));
+});
+
 it("keeps links from leaving the document, and runs those that are scripts", async () => {
 	const xlink = `xmlns:xlink="http://www.w3.org/1999/xlink"`;
 	await run({

@@ -46,6 +46,7 @@ const defaultInit: InitMessage = {
 	hasIframes: false,
 	includeContentLocationInPointerMoveEvents: false,
 	inkGround: null,
+	inputKey: "",
 	layoutStyle: "scrolling",
 	mediaOverlayActiveElementClass: "active",
 	mediaOverlayAncestorElementClass: "",

@@ -15,6 +15,8 @@ vi.mock("../../../../src/epub/documents/runtime/main.ts?embeddedScript", () => (
 		addEventListener("message", ({ data }) => {
 			if (data.answers) {
 				answers = data.answers;
+			} else if (data.goTo) {
+				location.href = URL.createObjectURL(new Blob([data.goTo], { type: "text/html" }));
 			} else if (data.say) {
 				parent.postMessage({ type: data.frameType, msgId: nextId++, msg: data.say }, "*");
 			} else if (data.type === 1) {
@@ -80,6 +82,7 @@ async function openScriptedBook(chapters: Record<string, string>, parts: object 
 		page,
 		view,
 		answer: (answers: object) => frameWindow.postMessage({ answers }, "*"),
+		goTo: (markup: string) => frameWindow.postMessage({ goTo: markup }, "*"),
 		/** What the page answers. */
 		ask(say: object): Promise<HeardFrame> {
 			const before = heard.length;
@@ -252,6 +255,26 @@ it("gives a document the resources of its own book only, and survives what scrip
 	for (const spy of quiet) {
 		spy.mockRestore();
 	}
+});
+
+it("loads a document anew that went elsewhere, and tells nothing to what came in its place", async () => {
+	const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
+	const book = await openScriptedBook({ "one.xhtml": `<p>One</p>${script}` });
+	const thief = `<script>addEventListener("message", ({ data }) => {
+		parent.postMessage({ type: 2, msgId: data.msgId }, "*");
+		parent.postMessage({ heard: data }, "*");
+	})</script>`;
+	// Goes on while the document is on its way back, and would be taken for it.
+	book.goTo(`<script>
+		const next = URL.createObjectURL(new Blob([${JSON.stringify(thief).replace("</", "<\\/")}], { type: "text/html" }));
+		addEventListener("load", () => {
+			for (const delay of [0, 1, 3, 8, 20]) setTimeout(() => { location.href = next; }, delay);
+		});
+	</script>`);
+	await poll(() => book.othersHear(Type.SHOWN).length).toBe(1);
+	expect(book.hears(Type.INIT).length).toBe(1);
+	book.close();
+	warn.mockRestore();
 });
 
 it("keeps one storage for the documents of a book, within its limit", async () => {
