@@ -24,8 +24,13 @@ interface SearchRecord {
 	/** Aborted when one of its books is closed. */
 	readonly closing: AbortController;
 	readonly iterator: SearchResultIterator;
+	/** How many requests of the host wait for hits. */
+	openRequests: number;
 	readonly readerPublications: ReadonlySet<IReaderPublication>;
 }
+
+/** How soon a search that was given up looks again whether it may go on. */
+const lookAgainMs = 30;
 
 /** Searches for the host, which chooses the ids of its queries, iterators and agents. */
 export class ReaderDocumentSearchChannel extends BridgeChannel {
@@ -190,11 +195,26 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 			this.#readerPublications,
 			payload.type,
 		);
-		this.#searches.set(readNumber(payload, "searchResultIteratorId"), {
+		const id = readNumber(payload, "searchResultIteratorId");
+		const search: SearchRecord = {
 			closing: new AbortController(),
-			iterator: query.execute(readerDocuments),
+			iterator: query.execute(readerDocuments, () =>
+				this.#searches.get(id) === search ? undefined : this.#letOthersPass(),
+			),
+			openRequests: 0,
 			readerPublications: new Set(readerDocuments.map((document) => document.getReaderPublication())),
-		});
+		};
+		this.#searches.set(id, search);
+	}
+
+	/**
+	 * For a search that the host gave up before it had its hits, as with each letter that a reader types. It still owes an answer:
+	 * a host may give a search up as soon as it has asked, and use what comes.
+	 */
+	async #letOthersPass(): Promise<void> {
+		while ([...this.#searches.values()].some(({ openRequests }) => openRequests > 0)) {
+			await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
+		}
 	}
 
 	#findHits<Result>(
@@ -206,7 +226,10 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 		if (!search) {
 			throw new NativeSdkError("INVALID_SEARCH_RESULT_ITERATOR_ID", `No iterator found for id ${id}`);
 		}
-		return unlessAborted(search.closing.signal, () => find(search.iterator));
+		search.openRequests++;
+		return unlessAborted(search.closing.signal, () => find(search.iterator)).finally(() => {
+			search.openRequests--;
+		});
 	}
 }
 

@@ -92,6 +92,26 @@ it("gives the hits of a query as the host asks for them", async () => {
 	expect(await request("Next", {})).toMatchObject({ errorType: "INVALID_SEARCH_RESULT_ITERATOR_ID" });
 });
 
+it("answers a new search before one that was given up, which finds its hits nevertheless", async () => {
+	notify("CreateTextQuery", { queryId: 1, queryString: "a" });
+	const search = (searchResultIteratorId: number, indexes: number[]) => {
+		notify("ExecuteQuery", {
+			queryId: 1,
+			readerPublicationDocumentIndexes: indexes.map((readerDocumentIndex) => ({
+				publicationId: 7,
+				readerDocumentIndex,
+			})),
+			searchResultIteratorId,
+		});
+		void request("TakeRemaining", { searchResultIteratorId });
+	};
+	search(5, [0]);
+	notify("DestroyIterator", { searchResultIteratorId: 5 });
+	search(6, [0, 2]);
+	await vi.waitFor(() => expect(bridge.sent.length).toBe(2));
+	expect(bridge.sent.map(({ data }) => (data as { items: unknown[] }).items.length)).toEqual([2, 1]);
+});
+
 it("keeps the host informed of the hits in the loaded documents", async () => {
 	notify("CreateTextQuery", { queryId: 1, queryString: "a" });
 	notify("CreateTextQuery", { queryId: 2, queryString: "b" });

@@ -16,14 +16,24 @@ abstract class SearchQuery {
 		this.#searcher = searcher;
 	}
 
-	/** The hits come in the order of the documents. */
-	execute(readerDocuments: readonly IReaderDocument[]): SearchResultIterator {
-		return new SearchResultIterator(this.#iterate([...readerDocuments]));
+	/** The hits come in the order of the documents. `waitForTurn` is called before each document and hit. */
+	execute(
+		readerDocuments: readonly IReaderDocument[],
+		waitForTurn: () => Promise<void> | undefined = () => undefined,
+	): SearchResultIterator {
+		return new SearchResultIterator(this.#iterate([...readerDocuments], waitForTurn));
 	}
 
-	async *#iterate(readerDocuments: readonly IReaderDocument[]): AsyncGenerator<SearchHit, void> {
+	async *#iterate(
+		readerDocuments: readonly IReaderDocument[],
+		waitForTurn: () => Promise<void> | undefined,
+	): AsyncGenerator<SearchHit, void> {
 		for (const readerDocument of readerDocuments) {
-			yield* this.#getCache(readerDocument).iterate();
+			await waitForTurn();
+			for await (const hit of this.#getCache(readerDocument).iterate()) {
+				yield hit;
+				await waitForTurn();
+			}
 		}
 	}
 

@@ -1,5 +1,6 @@
 import { getAttribute, windowOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { ContextMenuBlocker, DragStartBlocker } from "../../../engine/input/blockingBehaviours.ts";
 import { FrameCopies } from "../../../engine/input/FrameCopies.ts";
 import { FrameKeys } from "../../../engine/input/FrameKeys.ts";
@@ -27,6 +28,7 @@ import { InkGroundBehaviour } from "../behaviours/InkGroundBehaviour.ts";
 import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { ListenerBehaviour } from "../behaviours/ListenerBehaviour.ts";
 import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
+import { PictureDecodingBehaviour } from "../behaviours/PictureDecodingBehaviour.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { mediaElements } from "../dom/mediaElements.ts";
 import { BodyAriaHiddenBehaviour } from "../layout/BodyAriaHiddenBehaviour.ts";
@@ -101,6 +103,10 @@ export function createSameOriginBehaviourFactories(
 		),
 		inkGround !== null &&
 			forRootElement((root) => new InkGroundBehaviour(root, processedDocument, inkGround)),
+		// WebKit would keep all that was decoded ahead, hundreds of megabytes after some pages.
+		!isWebKit() &&
+			!processedDocument.getReaderDocument().isReflowable() &&
+			forRootElement((root) => new PictureDecodingBehaviour(root, processedDocument)),
 		forFirstElement(
 			(element) => element === contentRootOf(element.ownerDocument),
 			(body) => new BodyAriaHiddenBehaviour(body as HTMLElement, context.getRenderer()),

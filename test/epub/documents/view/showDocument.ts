@@ -75,6 +75,7 @@ export function createShownDocument(parts: ShownDocumentParts) {
 	const engine = {
 		getEventBus: () => ({ emit }),
 		getOptions: () => ({ platformWorkaroundOptions: { useTouchEventsOnIos: false } }),
+		getReaderViews: () => [],
 	};
 	const readerView = {
 		getActiveGestureType: () => null,
