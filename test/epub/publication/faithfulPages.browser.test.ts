@@ -210,21 +210,29 @@ it("what negative margins or initials without a height lift stays below the top 
 	const markup = chapter.replace(
 		/<body>.*<\/body>/s,
 		`<body><h2 id="first">First</h2><p>Text</p><h2 id="second" style="page-break-before: always">Second</h2>
-		<p style="page-break-before: always">${initial}hen</p></body>`,
+		<p style="page-break-before: always">${initial}hen</p>
+		<p style="page-break-before: always">“${initial.replace("third", "fourth")}hen</p>
+		<p class="raised" style="page-break-before: always">“When <i id="fifth">the</i></p></body>`,
 	);
 	const { get } = await readPages(
 		await openChapter(
 			new SinglePageSwipeRenderer({ disableAnimations: true }),
-			markup.replace("p, h2 { margin: 1px }", "h2 { margin: -60px 0 0 }"),
+			markup.replace(
+				"p, h2 { margin: 1px }",
+				"h2 { margin: -60px 0 0 } .raised::first-letter { font-size: 60px; line-height: 0 }",
+			),
 		),
 	);
 	// Above a letter, its box is empty.
-	const places = ["first", "second", "third"].map((id) => [get(id).page, get(id).rect.top > -10]);
+	const places = ["first", "second", "third", "fourth"].map((id) => [get(id).page, get(id).rect.top > -10]);
 	expect(places).toEqual([
 		[0, true],
 		[1, true],
 		[2, true],
+		[3, true],
 	]);
+	// Text that stands beside an initial of three lines.
+	expect(get("fifth").rect.bottom).toBeGreaterThan(40);
 });
 
 it("details stay open on pages, and a scrolled chapter grows when they are opened", async () => {

@@ -154,7 +154,9 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
-		const smaller = getSmallerLetters(element, newSize);
+		// Widths may be told in letters, and would shrink with them.
+		const { width } = computedStyleOf(element);
+		const smaller = { ...getSmallerLetters(element, newSize), "min-width": width };
 		// A wide table is no reason to change the size of all text around it.
 		const isShrinkable = findAll(element, "p, table").length === 0;
 		const isReadable = newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element);

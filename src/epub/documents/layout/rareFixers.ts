@@ -5,6 +5,7 @@ import type { RareFixers } from "./layoutFixes.ts";
 import { heightenBox } from "./openBox.ts";
 import { shrinkFormula } from "./shrinkFormula.ts";
 import { spreadHeadings } from "./spreadHeadings.ts";
+import { spreadNames } from "./spreadNames.ts";
 import { WholeLineFixer } from "./WholeLineFixer.ts";
 import { WideRowFixer } from "./WideRowFixer.ts";
 
@@ -14,5 +15,8 @@ export const rareFixers: RareFixers = {
 	behindMargins: () => [new ListIndentFixer(), new WholeLineFixer(), new LineStartFixer()],
 	openBox: heightenBox,
 	shrinkFormula,
-	finishElement: spreadHeadings,
+	finishElement: (root) => {
+		spreadHeadings(root);
+		spreadNames(root);
+	},
 };

@@ -1,8 +1,28 @@
-import { clientWidthOf, parentOf, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
+import {
+	childElementCountOf,
+	childElementsOf,
+	clientWidthOf,
+	firstElementChildOf,
+	localNameOf,
+	parentOf,
+	scrollWidthOf,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
+import {
+	computedStyleOf,
+	readPixels,
+	type StyleValues,
+	setImportant,
+	tryImportant,
+} from "./elementStyles.ts";
 import type { Rounds } from "./runInRounds.ts";
 
 const tolerance = 1;
+/** Smaller than that, nobody can read a formula. */
+const smallestScale = 0.6;
+/** What holds a whole formula. */
+const wrapper = /^(?:mrow|mstyle|semantics)$/;
+const operator = /^[+−=<>≤≥≈≡±×·→⇒-]$/;
 
 /**
  * Browsers don't break the lines of a formula. One that is wider than its column would be cut off, or make all text of its
@@ -21,8 +41,61 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 	if (width <= room + tolerance) {
 		return false;
 	}
+	if (room / width < smallestScale && (yield* breakLines(formula, room))) {
+		return false;
+	}
 	const fontSize = readPixels(computedStyleOf(formula).fontSize);
 	yield;
 	setImportant(formula as HTMLElement, { "font-size": `${(fontSize * room) / width - 0.1}px` });
 	return true;
+}
+
+/** Chromium breaks lines between the parts of a formula once they stand in a line of text. WebKit never does. */
+function* breakLines(formula: Element, room: number): Rounds<boolean> {
+	const wrappers = findWrappers(formula);
+	const row = wrappers[wrappers.length - 1] ?? formula;
+	if (childElementCountOf(row) < 2) {
+		return false;
+	}
+	const parts = Array.from(childElementsOf(row));
+	yield;
+	const restores = [
+		tryImportant(formula as HTMLElement, { display: "block", "line-height": "1.7" }),
+		...wrappers.map((element) => tryImportant(element as HTMLElement, { display: "inline" })),
+		...parts.map((part) => tryImportant(part as HTMLElement, getStyleInLine(part))),
+	];
+	yield;
+	if (scrollWidthOf(formula) <= room + tolerance) {
+		return true;
+	}
+	yield;
+	for (const restore of restores) {
+		restore();
+	}
+	yield;
+	return false;
+}
+
+function getStyleInLine(part: Element): StyleValues {
+	if (localNameOf(part) !== "mo") {
+		return { display: "inline math" };
+	}
+	// Only rows of formulas know what needs space around it.
+	const isSpaced = operator.test(textContentOf(part)?.trim() ?? "");
+	return { display: "inline", margin: isSpaced ? "0 0.25em" : "0" };
+}
+
+/** From the outermost to the one that holds the parts of the formula. */
+function findWrappers(formula: Element): Element[] {
+	const wrappers: Element[] = [];
+	let inner = formula;
+	while (childElementCountOf(inner) === 1 || localNameOf(inner) === "semantics") {
+		const next = firstElementChildOf(inner);
+		if (!next || !wrapper.test(localNameOf(next))) {
+			break;
+		}
+		wrappers.push(next);
+		inner = next;
+	}
+	return wrappers;
 }

@@ -23,6 +23,7 @@ import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts"
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { shrinkFormula } from "../../../../src/epub/documents/layout/shrinkFormula.ts";
 import { spreadHeadings } from "../../../../src/epub/documents/layout/spreadHeadings.ts";
+import { spreadNames } from "../../../../src/epub/documents/layout/spreadNames.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { WholeLineFixer } from "../../../../src/epub/documents/layout/WholeLineFixer.ts";
 import { WideRowFixer } from "../../../../src/epub/documents/layout/WideRowFixer.ts";
@@ -96,7 +97,7 @@ describe("what sticks out of a page", () => {
 		],
 		[
 			"a formula between paragraphs",
-			`<p>a</p><math id="x" display="block"><mrow>${"<mi>a</mi><mo>+</mo>".repeat(20)}</mrow></math>`,
+			`<p>a</p><math id="x" display="block"><mrow>${"<mi>a</mi><mo>+</mo>".repeat(15)}</mrow></math>`,
 			"",
 			true,
 		],
@@ -162,6 +163,23 @@ describe("what sticks out of a page", () => {
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 		expect(getComputedStyle(page.querySelector("p") as Element).fontSize).toBe("16px");
+	});
+
+	// WebKit can't break its lines.
+	it.runIf(navigator.userAgent.includes("Chrome")).each([
+		["in a row", (parts: string) => `<mrow>${parts}</mrow>`],
+		["without a row", (parts: string) => parts],
+		[
+			"with a note",
+			(parts: string) => `<semantics><mrow>${parts}</mrow><annotation>a</annotation></semantics>`,
+		],
+	])("is broken into lines in a formula that nobody could read otherwise: %s", async (_, wrap) => {
+		const page = await showPage(`<math display="block">${wrap("<mi>a</mi><mo>+</mo>".repeat(60))}</math>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
+		const formula = page.querySelector("math") as Element;
+		expect(getComputedStyle(formula).fontSize).toBe("16px");
+		expect(formula.getBoundingClientRect().height).toBeLessThan(250);
+		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 	});
 
 	it("makes no text smaller that has only been moved within the page", async () => {
@@ -618,6 +636,20 @@ it("lines of a heading don't overlap where the book made them for smaller text",
 		(heading) => getComputedStyle(heading).lineHeight,
 	);
 	expect(heights).toEqual(["20px", "44px", "20px"]);
+});
+
+it("names beside short speeches don't overlap where they need more lines", async () => {
+	const speech = (name: string) => `<p><b>${name}</b>Words</p>`;
+	const page = await showPage(
+		speech("The second gravedigger") + speech("Hamlet") + speech("Hamlet"),
+		"p { margin: 0 0 0 90px; line-height: 20px } b { position: absolute; left: 0; width: 90px }",
+	);
+	spreadNames(page.documentElement);
+	const [first, second, third] = Array.from(page.querySelectorAll("b"), (name) =>
+		name.getBoundingClientRect(),
+	);
+	expect(second?.top).toBe(first?.bottom);
+	expect(third?.top).toBe(second?.bottom);
 });
 
 it("pictures that fill a page come one to a page, unless a text stands between them", async () => {

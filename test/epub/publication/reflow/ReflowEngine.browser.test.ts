@@ -196,6 +196,7 @@ describe("a page end", () => {
 
 	it.each([
 		["keeps a heading with the text below it", `${lines(30)}<h2>Heading</h2>`, /^Heading100/],
+		["keeps a bold line with the text below it", `${lines(31)}<p><b>Heading</b></p>`, /^Heading100/],
 		[
 			"may stand below a caption that is a heading",
 			`${lines(25)}<figure>${image(100, 100)}<figcaption><h2>Heading</h2></figcaption></figure>`,

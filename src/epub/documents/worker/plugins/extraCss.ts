@@ -43,6 +43,8 @@ export const defaultReflowableCss: StylesheetPlugin<"defaultReflowableCss"> = (s
 		body ${start} {padding-top: 0 !important; border-top-width: 0 !important; min-height: 0 !important${noMargin}}
 		body${start} {padding-top: 0 !important; border-top-width: 0 !important; margin-top: 0 !important}
 		body${end}, body ${end} {padding-bottom: 0 !important; border-bottom-width: 0 !important}
+		body ${start} {border-top-left-radius: 0 !important; border-top-right-radius: 0 !important}
+		body ${end} {border-bottom-left-radius: 0 !important; border-bottom-right-radius: 0 !important}
 		${start}::before, ${start}::marker, ${end}::after {content: none !important}
 		body${start}::before {content: var(--lumestra-open-quotes, none) !important; position: absolute !important}
 	`);

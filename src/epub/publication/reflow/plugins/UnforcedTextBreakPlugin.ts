@@ -12,6 +12,7 @@ import type {
 } from "../reflowPluginTypes.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
+import { isLonelyTitle } from "./isLonelyTitle.ts";
 import { findTextBreaks } from "./TextBreakFinder.ts";
 
 /** Lets a page end inside a paragraph, and prices the lines that it leaves on either side. */
@@ -83,10 +84,13 @@ export class UnforcedTextBreakPlugin
 	getOrphanTextPenalty(scope: RangeScope, fragmented: boolean, breakPoint: BreakPoint): number {
 		const rule = this.#options.orphans;
 		const minLines = countLines(rule, "orphans", scope);
-		if (!fragmented || minLines < 2) {
+		if (minLines < 2) {
 			return 0;
 		}
-		return isLowerThan(scope.getTextHeightBefore(breakPoint), minLines, scope) ? rule.penalty : 0;
+		const isOrphan = fragmented
+			? isLowerThan(scope.getTextHeightBefore(breakPoint), minLines, scope)
+			: isLonelyTitle(scope, breakPoint);
+		return isOrphan ? rule.penalty : 0;
 	}
 
 	getWidowTextPenalty(scope: RangeScope, fragmented: boolean, breakPoint: BreakPoint): number {

@@ -1,0 +1,25 @@
+import { isElement, isText, parentOf } from "../../../../core/dom/documentMembers.ts";
+import type { BreakPoint } from "../breaks/BreakPoint.ts";
+import { deepestFirstVisible } from "../dom/domSteps.ts";
+import type { RangeScope } from "../scopes/RangeScope.ts";
+
+const mostLines = 2;
+const lightestBold = 600;
+
+/** Whether the page ends with a bold line that plain text follows: many books write headings so, and titles of poems. */
+export function isLonelyTitle(run: RangeScope, breakPoint: BreakPoint): boolean {
+	const isBold = (node: Node | undefined): boolean => {
+		const parent = node && parentOf(node);
+		return (
+			isElement(parent) && run.config.getRfElement(parent).getStyleAsNumber("fontWeight") >= lightestBold
+		);
+	};
+	const next = breakPoint.getDeepestWidow()?.node;
+	return (
+		isBold(breakPoint.getDeepestOrphan()?.node) &&
+		isText(next) &&
+		!isBold(next) &&
+		isBold(deepestFirstVisible(run.getStartNode())) &&
+		run.getBoundingClientRect().height < (mostLines + 0.5) * run.getLineHeightInClientRectPx()
+	);
+}
