@@ -38,6 +38,7 @@ import { isRemoteAllowed } from "./iframeScripting.ts";
 import type { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
 import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
 import { hasTooManyFloats } from "./limits/hasTooManyFloats.ts";
+import { markPainted } from "./limits/limitPaintOnPage.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
@@ -257,9 +258,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 				options.preventDefaultContextMenu,
 			),
 			new VendorUnprefixerPlugin(),
-			new PaintLimitPlugin(drawings.getPainted(), (selectors) =>
-				drawings.limitFilters(this.parts.document, selectors),
-			),
+			new PaintLimitPlugin(drawings.getPainted(), ({ filteredSelectors, paintedSelectors }) => {
+				drawings.limitFilters(this.parts.document, filteredSelectors);
+				markPainted(this.parts.document, paintedSelectors);
+			}),
 			new TouchActionPlugin(context.getRendererRuntime()),
 		];
 	}

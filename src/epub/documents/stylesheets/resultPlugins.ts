@@ -51,14 +51,17 @@ export class AnimationExtractorPlugin implements IStylesheetPlugin {
 	}
 }
 
-/** Tells which selectors apply filters that the document holds. */
+/** Tells which selectors apply filters that the document holds, and which may draw too much on one page. */
 export class PaintLimitPlugin implements IStylesheetPlugin {
 	readonly #painted: PaintedContent;
-	readonly #handleFiltered: (selectors: readonly string[]) => void;
+	readonly #handleResult: (result: StylesheetPluginResults["paintLimit"]) => void;
 
-	constructor(painted: PaintedContent, handleFiltered: (selectors: readonly string[]) => void) {
+	constructor(
+		painted: PaintedContent,
+		handleResult: (result: StylesheetPluginResults["paintLimit"]) => void,
+	) {
 		this.#painted = painted;
-		this.#handleFiltered = handleFiltered;
+		this.#handleResult = handleResult;
 	}
 
 	getPluginEntry(): IStylesheetPluginDescriptor {
@@ -66,7 +69,7 @@ export class PaintLimitPlugin implements IStylesheetPlugin {
 	}
 
 	handlePluginResult(result: unknown): void {
-		this.#handleFiltered((result as StylesheetPluginResults["paintLimit"]).filteredSelectors);
+		this.#handleResult(result as StylesheetPluginResults["paintLimit"]);
 	}
 }
 

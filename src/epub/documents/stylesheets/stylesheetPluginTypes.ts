@@ -94,7 +94,7 @@ export interface StylesheetPluginResults {
 	fontLoader: { fontFamilyNames: string[] };
 	negativeMarginDetector: { negativeHorizontalMarginSelectors: string[] };
 	pageBackgroundGetter: { backgroundColor: string };
-	paintLimit: { filteredSelectors: string[] };
+	paintLimit: { filteredSelectors: string[]; paintedSelectors: string[] };
 	siblingSelectorRewriter: { siblingSelectors: string[] };
 	valueLimit: { floats: FloatRule[] };
 }

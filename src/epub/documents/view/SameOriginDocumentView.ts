@@ -23,6 +23,7 @@ import {
 	type IDocumentProcessor,
 } from "../preparation/ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { limitPaintOnPage } from "../preparation/limits/limitPaintOnPage.ts";
 import { limitPicturesDownwards } from "../preparation/limits/limitPicturesOnPage.ts";
 import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
 import { showPostponedPhotos } from "../preparation/postponedPhotos.ts";
@@ -194,6 +195,10 @@ export class SameOriginDocumentView extends IframeDocumentView {
 					rareFixers,
 				),
 			);
+			this.#checkNotStale(generation);
+		}
+		if (root) {
+			await finishUrgentWork(limitPaintOnPage(root));
 			this.#checkNotStale(generation);
 		}
 	}

@@ -30,6 +30,19 @@ const costlyStyles: readonly CostlyStyle[] = [
 		plain: "-webkit-box-reflect: none !important",
 	},
 	{
+		name: /^grid(?:-template(?:-columns|-rows)?)?$/,
+		value: /subgrid|var\(|\\/i,
+		attribute: '[style*="subgrid" i],[style*="var("]',
+		plain: "grid-template: none !important",
+	},
+	{
+		// In rows of the older kind of flexible boxes.
+		name: /^-webkit-box-flex$/,
+		value: /^/,
+		attribute: '[style*="box-flex"]',
+		plain: "-webkit-box-flex: 0 !important",
+	},
+	{
 		// In columns of flexible boxes.
 		name: /^aspect-ratio$/,
 		value: /^/,

@@ -82,7 +82,7 @@ function createEmptyResults(): StylesheetPluginResults {
 		fontLoader: { fontFamilyNames: [] },
 		negativeMarginDetector: { negativeHorizontalMarginSelectors: [] },
 		pageBackgroundGetter: { backgroundColor: "" },
-		paintLimit: { filteredSelectors: [] },
+		paintLimit: { filteredSelectors: [], paintedSelectors: [] },
 		siblingSelectorRewriter: { siblingSelectors: [] },
 		valueLimit: { floats: [] },
 	};

@@ -233,6 +233,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"paintLimit",
+			{ elements: 500, lines: 0 },
+			`a{box-shadow:${"1px 0 red,".repeat(39)}1px 0 red}b{text-shadow:${"1px 0 red,".repeat(40)}1px 0 red}`,
+			`a {box-shadow: ${"1px 0 red,".repeat(39)}1px 0 red}`,
+		],
+		[
+			"paintLimit",
 			{ elements: 5000, lines: 5000 },
 			":root{--a:.001}a{stroke-dasharray:var(--a);filter:url(b.svg#c);b:c}a{&{filter:blur(99px)}b:c}",
 			":root {--a: .001} a {b: c} a {b: c}",
@@ -485,12 +491,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		});
 	});
 
-	it("let reflections, shapes and sticky elements stand in others of their kind once", async () => {
+	it("let reflections, grids, flexible boxes, shapes and sticky elements stand in others of their kind once", async () => {
 		const css =
-			"a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}d{aspect-ratio:1}";
+			"a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}d{aspect-ratio:1}e{-webkit-box-flex:1}f{grid-template-rows:subgrid}";
 		const { after } = await run("valueLimit", createPairs(), css);
 		expect(after).toBe(
-			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important}",
+			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important} :is(e) :is(e) :is(e) {-webkit-box-flex: 0 !important} :is(f) :is(f) :is(f) {grid-template: none !important}",
 		);
 	});
 

@@ -22,6 +22,13 @@ export const chapterLimits = {
 	chainedGradients: 20,
 	/** Strokes of broken lines. Browsers draw each, in every tile of the page anew. */
 	dashes: 1_500_000,
+	/**
+	 * In pixels, of dots and dashes around all boxes on a page that have round corners. WebKit takes five microseconds for
+	 * each.
+	 */
+	brokenLines: 200_000,
+	/** That styles apply to elements, pictures for the night not counted. WebKit takes a millisecond for each. */
+	filtersOnPage: 300,
 	/** In bytes, for all pictures of a chapter that show the same one. Each is drawn anew. */
 	copiedDrawing: 30_000_000,
 	/** Of one picture. Chromium stops the page until one that takes more than 256 MB is decoded, and may run out of memory. */
@@ -52,6 +59,8 @@ export const chapterLimits = {
 	 * many.
 	 */
 	blurredArea: 25_000_000,
+	/** For all elements of a chapter, blurred or not. Pictures can be made of hundreds of them. */
+	sharpShadows: 20_000,
 	/** In one part of a formula. Browsers look at all of them whenever one is added. */
 	siblingsInFormulas: 1000,
 	/** Of elements in the same formula, for all long ones together. Each takes two nanoseconds. */

@@ -7,12 +7,16 @@ import type { PaintedContent } from "../../stylesheets/stylesheetPluginTypes.ts"
 import type { CssDeclaration } from "../cssRules.ts";
 import { editUrls, isFragment, parseWords, splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
+import { isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { toQuerySelector } from "../selectors.ts";
 import { VariableMeter } from "../ValueMeter.ts";
 
 const paintProperty =
 	/^(?:-webkit-)?(?:(?:box|text)-(shadow)|(?:backdrop-)?(filter)|stroke-(dash)array|(d))$/;
+const boxLine = /^(?:border|outline)(?!.*(?:color|radius|width))/;
+/** Others may take one over. */
+const brokenStyle = /dotted|dashed|inherit|var\(|\\/i;
 const declaration = /([\w-]+)\s*:([^;{}]*)/g;
 /** Pages show fewer at once. */
 const mostElements = 5000;
@@ -20,6 +24,8 @@ const mostElements = 5000;
 const costOfFilter = 20;
 /** As long as a blur of this radius takes every other function, too. */
 const leastRadius = 5;
+/** That outline a letter. */
+const usualShadows = 20;
 /** In pixels. Angles turn colours, which costs nothing more. */
 const units: Partial<Record<string, number>> = {
 	"": 1,
@@ -37,10 +43,31 @@ const otherUnit = 16;
 /** That a style describes, in characters. Nobody finds out how often it crosses its drawing. */
 const longestLine = 10_000;
 
-/** Tells which selectors apply filters that the document holds. */
+/** Tells which selectors apply filters that the document holds, and which may draw too much on one page. */
 export const paintLimit: StylesheetPlugin<"paintLimit"> = (styles, painted) => ({
 	filteredSelectors: removeCostlyPaint(styles, painted),
+	paintedSelectors: findPainted(styles),
 });
+
+function findPainted(styles: DocumentStyles): string[] {
+	const selectors = new Set<string>();
+	styles.forEachRule((rule) => {
+		if (rule.kind === "style" && rule.declarations.some(isPainted)) {
+			selectors.add(rule.declarations.some(isNested) ? "*" : toQuerySelector(rule.selector));
+		}
+	});
+	if (styles.attributes.some(({ declarations }) => declarations.some(isPainted))) {
+		selectors.add("[style]");
+	}
+	return [...selectors];
+}
+
+function isPainted({ name, value }: CssDeclaration): boolean {
+	return (
+		((name === "" || boxLine.test(name)) && brokenStyle.test(value)) ||
+		(/filter/.test(name || value) && !/^\s*none/.test(value))
+	);
+}
 
 /**
  * Takes shadows, filters and dashes away with which a browser would draw a page for seconds. Answers the selectors whose
@@ -51,9 +78,12 @@ export function removeCostlyPaint(
 	{ elements, lines, sources }: PaintedContent,
 ): string[] {
 	const mostArea = chapterLimits.blurredArea / Math.min(elements, mostElements);
+	const mostShadows = Math.max(chapterLimits.sharpShadows / elements, usualShadows);
 	const createMeter = (measure: (value: string) => number) => new VariableMeter(styles, measure);
 	const meters: Partial<Record<string, VariableMeter>> = {
-		shadow: createMeter((value) => measureShadows(value) / mostArea),
+		shadow: createMeter((value) =>
+			Math.max(measureShadows(value) / mostArea, splitList(value).length / mostShadows),
+		),
 		filter: createMeter((value) => (measureFilters(value) * costOfFilter) / mostArea),
 		dash: createMeter((value) => countDashes(value, lines) / chapterLimits.dashes),
 		d: createMeter((value) => value.length / longestLine),

@@ -1,6 +1,7 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import type { FloatRule } from "../../stylesheets/stylesheetPluginTypes.ts";
+import { countSpannedLines } from "../countSpannedLines.ts";
 import type { CssDeclaration, CssDeclarationBlock, CssGroupRule } from "../cssRules.ts";
 import { findUrls, parseValue } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
@@ -24,6 +25,10 @@ const farLine = /(?:^|[\s(/])-?\d{3,}(?=$|[\s,/)])/;
 const longestTrackList = 1000;
 /** Where only a browser knows how often a list of tracks is repeated. */
 const usualRepetition = 100;
+const placement = /^grid-(?:row|column|area)/;
+/** Rows or columns, by all elements of a chapter. WebKit goes through them for each. */
+const mostSpanned = 20_000;
+const usualSpan = 30;
 /**
  * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. WebKit counts all
  * siblings for each, and applies all rules anew for each layer that `revert-layer` goes back by. A stylesheet's own
@@ -154,6 +159,13 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 				// pictures is known where they are named.
 				return pictures.measure(value) <= findUrls(value).length;
 			default:
+				if (
+					placement.test(name) &&
+					(countSpannedLines(name, value) ?? lines.measure(value)) >
+						Math.max(mostSpanned / elements, usualSpan)
+				) {
+					return false;
+				}
 				if (name.startsWith("grid")) {
 					return isSmallDocument
 						? lines.measure(value) <= chapterLimits.linesOfGrid

@@ -34,6 +34,10 @@ import {
 import { limitLists } from "../../../../../src/epub/documents/preparation/limits/limitLists.ts";
 import { limitMarkup } from "../../../../../src/epub/documents/preparation/limits/limitMarkup.ts";
 import {
+	limitPaintOnPage,
+	markPainted,
+} from "../../../../../src/epub/documents/preparation/limits/limitPaintOnPage.ts";
+import {
 	limitPicturesDownwards,
 	limitPicturesOnPage,
 } from "../../../../../src/epub/documents/preparation/limits/limitPicturesOnPage.ts";
@@ -364,6 +368,25 @@ it("a page has the pictures that can be decoded in a moment, and a long document
 	document.body.prepend(document.body.lastChild as Node);
 	limitPicturesOnPage(document.body);
 	expect(findShown()).toEqual([true, false, true, false]);
+	document.body.innerHTML = "";
+});
+
+it.each([
+	["dotted boxes", "border: 1px dotted; border-radius: 9px", "border-radius", "0px"],
+	["filters", "filter: blur(1px)", "filter", "none"],
+])("a page has %s, but no endless ones", (_name, css, property, plainValue) => {
+	const showPage = (boxes: number) => {
+		document.body.innerHTML = "<iframe></iframe>";
+		const page = window[0]?.document as Document;
+		page.body.innerHTML = `<style>p { height: 1px; margin: 0 } p::before { content: ""; position: absolute; width: 900px; ${css} }</style>${"<p></p>".repeat(boxes)}`;
+		markPainted(page, ["p"]);
+		finishWork(limitPaintOnPage(page.documentElement));
+		return window[0]
+			?.getComputedStyle(page.querySelector("p") as Element, "::before")
+			.getPropertyValue(property);
+	};
+	expect(showPage(50)).not.toBe(plainValue);
+	expect(showPage(400)).toBe(plainValue);
 	document.body.innerHTML = "";
 });
 

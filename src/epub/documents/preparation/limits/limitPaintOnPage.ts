@@ -1,0 +1,69 @@
+import {
+	boxOf,
+	createHtmlElement,
+	findAll,
+	headOf,
+	insertNode,
+	isHtmlElement,
+	offsetHeightOf,
+	offsetWidthOf,
+	ownerDocumentOf,
+	setAttribute,
+} from "../../../../core/dom/documentMembers.ts";
+import type { StepwiseWork } from "../../../../engine/support/BackgroundWork.ts";
+import { readPixels, viewOf } from "../../layout/elementStyles.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { findBySelector } from "./findBySelector.ts";
+
+const marked = "data-lumestra-painted";
+const pseudoElements = ["", "::before", "::after"];
+const brokenLine = /dotted|dashed/;
+const elementsBetweenRests = 500;
+/** In pixels. So much of an element takes as long as a filter on a letter. */
+const areaOfFilter = 100_000;
+/** In pixels. Browsers draw as much at once of what is read downwards. */
+const heightDrawnAtOnce = 3000;
+
+/** The selectors find what may have broken lines around it, or a filter. Pages of a chapter keep the marks. */
+export function markPainted(document: Document, selectors: readonly string[]): void {
+	for (const element of selectors.flatMap((selector) => findBySelector(document, selector))) {
+		setAttribute(element, marked, "");
+	}
+}
+
+/**
+ * Takes round corners and filters from a laid out page that has too much of them. Browsers draw each dot of a line around
+ * corners, also where it lies outside or is too small to be seen, and boxes can be a hundred times as large as the page.
+ */
+export function* limitPaintOnPage(root: Element): StepwiseWork<void> {
+	const document = ownerDocumentOf(root);
+	const head = document && headOf(document);
+	const lines = new Map<number, number>();
+	const filters = new Map<number, number>();
+	for (const [index, element] of findAll(root, `[${marked}]`).filter(isHtmlElement).entries()) {
+		if (index % elementsBetweenRests === elementsBetweenRests - 1) {
+			yield;
+		}
+		const place = Math.floor(boxOf(element).top / heightDrawnAtOnce);
+		for (const pseudo of pseudoElements) {
+			const style = viewOf(element).getComputedStyle(element, pseudo);
+			const width = pseudo ? readPixels(style.width) : offsetWidthOf(element);
+			const height = pseudo ? readPixels(style.height) : offsetHeightOf(element);
+			if (brokenLine.test(style.borderStyle + style.outlineStyle) && /[1-9]/.test(style.borderRadius)) {
+				lines.set(place, (lines.get(place) ?? 0) + 2 * (width + height));
+			}
+			if (/\(/.test(style.filter)) {
+				filters.set(place, (filters.get(place) ?? 0) + 1 + (width * height) / areaOfFilter);
+			}
+		}
+	}
+	const css = [
+		Math.max(...lines.values()) > chapterLimits.brokenLines ? "border-radius: 0 !important" : "",
+		Math.max(...filters.values()) > chapterLimits.filtersOnPage ? "filter: none !important" : "",
+	].join(";");
+	if (head && css.length > 1) {
+		const style = createHtmlElement(document, "style");
+		style.textContent = `${pseudoElements.map((pseudo) => `[${marked}]${pseudo}`).join()} {${css}}`;
+		insertNode(head, style, null);
+	}
+}
