@@ -23,6 +23,9 @@ const collectionTypes: ReadonlyMap<string | null, NavigationCollectionType> = ne
 	["page-list", NavigationCollectionType.PAGE_LIST],
 ]);
 
+/** The page gets to do something else after so many. Hardly a book has them. */
+const entriesAtOnce = 5000;
+
 /** Reads the lists of an EPUB 3 navigation document. */
 export class EpubNavigationDocumentParser {
 	readonly #document: Document;
@@ -35,7 +38,7 @@ export class EpubNavigationDocumentParser {
 	}
 
 	/** Lists without items are left out. */
-	parse(): EpubNavigationCollection[] {
+	async parse(): Promise<EpubNavigationCollection[]> {
 		const root = rootOf(this.#document);
 		const collections: EpubNavigationCollection[] = [];
 		for (const nav of root ? findAll(root, "nav") : []) {
@@ -50,7 +53,7 @@ export class EpubNavigationDocumentParser {
 				if (/^h[1-6]$/.test(name)) {
 					title = textContentOf(child);
 				} else if (name === "ol") {
-					items = this.#parseNavList(child);
+					items = await this.#parseNavList(child);
 				}
 			}
 			if (items.length > 0) {
@@ -60,15 +63,23 @@ export class EpubNavigationDocumentParser {
 		return collections;
 	}
 
-	#parseNavList(list: Element): EpubNavigationItem[] {
-		return getChildElements(list)
-			.filter((child) => localNameOf(child) === "li")
-			.flatMap((entry) => this.#parseEntry(entry) ?? []);
+	async #parseNavList(list: Element): Promise<EpubNavigationItem[]> {
+		const items: EpubNavigationItem[] = [];
+		for (const entry of getChildElements(list)) {
+			const item = localNameOf(entry) === "li" ? await this.#parseEntry(entry) : null;
+			if (item) {
+				items.push(item);
+			}
+		}
+		return items;
 	}
 
 	/** Null for an entry that has neither a label nor entries of its own. */
-	#parseEntry(entry: Element): EpubNavigationItem | null {
+	async #parseEntry(entry: Element): Promise<EpubNavigationItem | null> {
 		const id = this.#nextItemId++;
+		if (id % entriesAtOnce === 0) {
+			await new Promise((resolve) => setTimeout(resolve));
+		}
 		let label = "";
 		let target: NavigationTarget | null = null;
 		let children: EpubNavigationItem[] = [];
@@ -82,7 +93,7 @@ export class EpubNavigationDocumentParser {
 					break;
 				}
 				case "ol":
-					children = this.#parseNavList(child);
+					children = await this.#parseNavList(child);
 					break;
 				default: {
 					// Some writers put the link into a paragraph.

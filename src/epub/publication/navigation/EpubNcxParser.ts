@@ -19,6 +19,9 @@ interface ItemStart {
 	next: Element | null;
 }
 
+/** The page gets to do something else after so many. Hardly a book has them. */
+const itemsAtOnce = 5000;
+
 /** Reads the lists of an NCX file, the navigation of EPUB 2. */
 export class EpubNcxParser {
 	readonly #document: Document;
@@ -31,7 +34,7 @@ export class EpubNcxParser {
 	}
 
 	/** Lists without items are left out. */
-	parse(): EpubNavigationCollection[] {
+	async parse(): Promise<EpubNavigationCollection[]> {
 		const collections: EpubNavigationCollection[] = [];
 		const add = (type: NavigationCollectionType, title: string | null, items: EpubNavigationItem[]) => {
 			if (items.length > 0) {
@@ -43,14 +46,14 @@ export class EpubNcxParser {
 			const first = firstElementChildOf(list);
 			switch (localNameOf(list)) {
 				case "navMap":
-					add(NavigationCollectionType.TOC, null, this.#parseNavPoints(first));
+					add(NavigationCollectionType.TOC, null, await this.#parseNavPoints(first));
 					break;
 				case "pageList":
-					add(NavigationCollectionType.PAGE_LIST, null, this.#parseTargets(first, "pageTarget"));
+					add(NavigationCollectionType.PAGE_LIST, null, await this.#parseTargets(first, "pageTarget"));
 					break;
 				case "navList": {
 					const title = first && localNameOf(first) === "navLabel" ? getLabelText(first) : null;
-					add(NavigationCollectionType.CUSTOM, title, this.#parseTargets(first, "navTarget"));
+					add(NavigationCollectionType.CUSTOM, title, await this.#parseTargets(first, "navTarget"));
 					break;
 				}
 			}
@@ -58,27 +61,42 @@ export class EpubNcxParser {
 		return collections;
 	}
 
-	#parseNavPoints(first: Element | null): EpubNavigationItem[] {
-		return getElementsFrom(first)
-			.filter((element) => localNameOf(element) === "navPoint")
-			.flatMap((navPoint) => this.#parseNavPoint(navPoint) ?? []);
+	async #parseNavPoints(first: Element | null): Promise<EpubNavigationItem[]> {
+		const items: EpubNavigationItem[] = [];
+		for (const element of getElementsFrom(first)) {
+			const item = localNameOf(element) === "navPoint" ? await this.#parseNavPoint(element) : null;
+			if (item) {
+				items.push(item);
+			}
+		}
+		return items;
 	}
 
 	/** Without a label the whole branch is left out. */
-	#parseNavPoint(navPoint: Element): EpubNavigationItem | null {
-		const id = this.#nextItemId++;
+	async #parseNavPoint(navPoint: Element): Promise<EpubNavigationItem | null> {
+		const id = await this.#takeItemId();
 		const { label, target, next } = this.#parseStart(navPoint);
-		return label ? new EpubNavigationItem(id, label, target, this.#parseNavPoints(next)) : null;
+		return label ? new EpubNavigationItem(id, label, target, await this.#parseNavPoints(next)) : null;
 	}
 
-	#parseTargets(first: Element | null, name: string): EpubNavigationItem[] {
-		return getElementsFrom(first)
-			.filter((element) => localNameOf(element) === name)
-			.flatMap((element) => {
-				const { label, target } = this.#parseStart(element);
-				const text = label || getAttribute(element, "value");
-				return text === null ? [] : new EpubNavigationItem(this.#nextItemId++, text, target);
-			});
+	async #parseTargets(first: Element | null, name: string): Promise<EpubNavigationItem[]> {
+		const items: EpubNavigationItem[] = [];
+		for (const element of getElementsFrom(first).filter((each) => localNameOf(each) === name)) {
+			const { label, target } = this.#parseStart(element);
+			const text = label || getAttribute(element, "value");
+			if (text !== null) {
+				items.push(new EpubNavigationItem(await this.#takeItemId(), text, target));
+			}
+		}
+		return items;
+	}
+
+	async #takeItemId(): Promise<number> {
+		const id = this.#nextItemId++;
+		if (id % itemsAtOnce === 0) {
+			await new Promise((resolve) => setTimeout(resolve));
+		}
+		return id;
 	}
 
 	#parseStart(item: Element): ItemStart {

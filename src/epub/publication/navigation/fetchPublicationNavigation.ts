@@ -18,16 +18,16 @@ export async function fetchPublicationNavigation(
 	const navigation = await publication.fetchNavigationDocument();
 	const targets = new NavigationTargetResolver(navigation.getUrl(), locatorContext, readerDocuments);
 	const start = performance.now();
-	const collections = parseCollections(navigation.getType(), navigation.getDocument(), targets);
+	const collections = await parseCollections(navigation.getType(), navigation.getDocument(), targets);
 	await restAfterLongWork(start);
 	return new EpubPublicationNavigation(collections, getSpineElementIndex(publication.getOpfDocument()));
 }
 
-function parseCollections(
+async function parseCollections(
 	type: string,
 	document: Document,
 	targets: NavigationTargetResolver,
-): EpubNavigationCollection[] {
+): Promise<EpubNavigationCollection[]> {
 	switch (type) {
 		case "nav":
 			return new EpubNavigationDocumentParser(document, targets).parse();
