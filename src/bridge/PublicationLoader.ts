@@ -196,8 +196,10 @@ export class PublicationLoader {
 			try {
 				const publication = await opening;
 				const options = readOptionalRecord(payload, "epubReaderPublicationOptions");
+				const start = performance.now();
 				const readerPublication = await engine.loadPublication(publication, options);
 				warnOfUnexpectedOptions(options, createDefaultEpubReaderPublicationOptions(""));
+				await restAfterLongWork(start);
 				return await this.#add(id, publication, readerPublication);
 			} finally {
 				releaseCssWorker();

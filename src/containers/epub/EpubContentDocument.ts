@@ -81,11 +81,11 @@ export class EpubContentDocument implements IContentDocument {
 	}
 
 	hasRemoteResources(): boolean {
-		return this.#item.properties.includes("remote-resources");
+		return this.#item.properties.has("remote-resources");
 	}
 
 	isScripted(): boolean {
-		return this.#item.properties.includes("scripted");
+		return this.#item.properties.has("scripted");
 	}
 
 	isInLinearContent(): boolean {

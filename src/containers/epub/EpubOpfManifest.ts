@@ -23,7 +23,8 @@ export class EpubOpfManifestItem {
 	/** In lower case, without parameters. */
 	readonly mediaType: string;
 	readonly element: Element;
-	readonly properties: readonly string[];
+	/** Each place in the spine asks for some. */
+	readonly properties: ReadonlySet<string>;
 	readonly mediaOverlayId: string | null;
 	#url: URL;
 
@@ -32,7 +33,7 @@ export class EpubOpfManifestItem {
 		this.id = id;
 		this.mediaType = readMediaType(mediaType, url);
 		this.#url = url;
-		this.properties = readWords(element, "properties");
+		this.properties = new Set(readWords(element, "properties"));
 		this.mediaOverlayId = element.getAttribute("media-overlay");
 	}
 
@@ -124,10 +125,10 @@ export class EpubOpfManifest {
 		this.#items.push(item);
 		this.#byId.set(item.id, item);
 		this.#addUrl(item);
-		if (item.properties.includes("nav")) {
+		if (item.properties.has("nav")) {
 			this.#navigationItem = item;
 		}
-		if (item.properties.includes("cover-image")) {
+		if (item.properties.has("cover-image")) {
 			this.#coverItem = item;
 		}
 	}

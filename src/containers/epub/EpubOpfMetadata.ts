@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../core/collections/getOrCreate.ts";
 import { XmlNamespace } from "../../core/dom/XmlNamespace.ts";
 import { TextDirection } from "../../core/util/enumerations.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
@@ -34,6 +35,8 @@ const mostElements = 20_000;
 export class EpubOpfMetadata {
 	readonly #entries: IEpubMetadataEntry[] = [];
 	readonly #entriesById = new Map<string, IEpubMetadataEntry>();
+	/** The first value of each property. Every document of the spine asks for some. */
+	readonly #values = new Map<string, string>();
 	readonly #indexes: Record<IndexedElement, number[]> = { identifier: [], language: [], title: [] };
 	readonly #uniqueIdentifierId: string;
 	readonly #prefixes: ReadonlyMap<string, string>;
@@ -66,6 +69,9 @@ export class EpubOpfMetadata {
 			}
 		}
 		this.#attachRefinements(refinements);
+		for (const { property, content } of this.#entries) {
+			getOrCreate(this.#values, toKey(property.namespace, property.name), () => content.value);
+		}
 	}
 
 	/** The statements about the publication itself, in document order. */
@@ -83,10 +89,7 @@ export class EpubOpfMetadata {
 
 	/** The value of the first statement with this property. */
 	getValue(namespace: string | null, name: string): string | null {
-		const entry = this.#entries.find(
-			({ property }) => property.name === name && property.namespace === namespace,
-		);
-		return entry ? entry.content.value : null;
+		return this.#values.get(toKey(namespace, name)) ?? null;
 	}
 
 	#readMeta(element: Element, refinements: Element[]): void {
@@ -168,6 +171,10 @@ export class EpubOpfMetadata {
 		}
 		return entry;
 	}
+}
+
+function toKey(namespace: string | null, name: string): string {
+	return `${namespace ?? ""} ${name}`;
 }
 
 function isDublinCore({ namespaceURI }: Element): boolean {

@@ -3,7 +3,7 @@ import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicatio
 import { isOpfElement, readWords } from "./opfElements.ts";
 
 /** Apps are told of all at once. */
-const mostDocuments = 50_000;
+const mostDocuments = 30_000;
 
 /** A place in the reading order. */
 export interface EpubOpfSpineItemRef {

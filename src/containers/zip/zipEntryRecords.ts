@@ -14,6 +14,8 @@ const plainPath = /^(?!\.\.?(?:\/|$))[\w\-.~!*'()]+(?:\/(?!\.\.?(?:\/|$))[\w\-.~
 
 /** Of folders. All links of a file repeat those around it, so that some thousand fill the memory. */
 const deepestPath = 100;
+/** In characters, encoded. All links of a file repeat them as well. */
+const longestPath = 3000;
 
 /** The entries of an archive by their URLs, which are looked up without regard to case if need be. */
 export class ZipEntryRecords {
@@ -59,6 +61,9 @@ export class ZipEntryRecords {
 			return null;
 		}
 		const path = url.pathname;
+		if (path.length > longestPath) {
+			return null;
+		}
 		return (
 			this.#byPath.get(path) ??
 			this.#byLowerCasePath.get(path.toLowerCase()) ??

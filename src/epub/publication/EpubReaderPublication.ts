@@ -271,7 +271,8 @@ export class EpubReaderPublication implements IEpubReaderPublication {
 		if (listError) {
 			throw listError;
 		}
-		const ownDocuments = this.#spine.filter((readerDocument) => readerDocuments.includes(readerDocument));
+		const chosen = new Set(readerDocuments);
+		const ownDocuments = this.#spine.filter((readerDocument) => chosen.has(readerDocument));
 		return buildMediaOverlayTimeline(ownDocuments, this, options, onProgress);
 	}
 

@@ -1,5 +1,8 @@
 import { binarySearch } from "../../../core/collections/binarySearch.ts";
 
+/** In letters. Browsers measure each line of a range. */
+const longestMeasured = 5000;
+
 /**
  * The first offset of a text whose line starts at or below `y`; the text's length when there is none. The first
  * visible letter is left out of the measure: as a drop cap it stands higher or lower than its line.
@@ -8,10 +11,16 @@ export function findTextOffsetAtHeight(text: Text, y: number): number {
 	const { data } = text;
 	const firstMeasured = Math.min(data.search(/\S|$/) + 1, Math.max(data.length - 1, 0));
 	const range = new Range();
-	range.selectNodeContents(text);
+	const measure = (start: number, end: number) => {
+		range.setStart(text, start);
+		range.setEnd(text, end);
+		return range.getBoundingClientRect();
+	};
 	const startsBelow = (offset: number): boolean => {
-		range.setStart(text, Math.max(offset, firstMeasured));
-		return range.getBoundingClientRect().top >= y;
+		const start = Math.max(offset, firstMeasured);
+		const box = measure(start, Math.min(start + longestMeasured, data.length));
+		// Blanks may have no height.
+		return (box.height > 0 ? box : measure(start, data.length)).top >= y;
 	};
 	const found = binarySearch(data.length, (offset) => (startsBelow(offset) ? -1 : 1), "after");
 	return found > firstMeasured + 1 && isLetterBelow(text, found - 1, y) ? found - 1 : found;

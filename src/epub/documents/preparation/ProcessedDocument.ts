@@ -37,8 +37,8 @@ import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocu
 import { isRemoteAllowed } from "./iframeScripting.ts";
 import type { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
 import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
-import { hasTooManyFloats } from "./limits/hasTooManyFloats.ts";
 import { markPainted } from "./limits/limitPaintOnPage.ts";
+import { undoCrowdedRules } from "./limits/undoCrowdedRules.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
@@ -112,9 +112,9 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
 			{ name: "data-lumestra-css-pause-animation", value: "" },
 		]);
-		const floats = values.getFloats();
-		if (hasTooManyFloats(document, floats)) {
-			stylesheets.addStyle(floats.map(({ plainCss }) => plainCss).join("\n"), []);
+		const plainCss = undoCrowdedRules(document, values.getCrowdedRules());
+		if (plainCss) {
+			stylesheets.addStyle(plainCss, []);
 		}
 		this.#transitionStylesheet = animations.getTransitionStylesheet();
 		this.#backgroundColor = background.getBackgroundColor();

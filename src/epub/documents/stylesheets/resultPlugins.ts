@@ -3,8 +3,8 @@ import type { IFontSetOptions } from "../../../engine/view/readerViewOptions.ts"
 import type { CssWorkerJob } from "./CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type {
+	CrowdedRule,
 	ElementPairs,
-	FloatRule,
 	IStylesheetPluginDescriptor,
 	PaintedContent,
 	StylesheetPluginResults,
@@ -73,17 +73,17 @@ export class PaintLimitPlugin implements IStylesheetPlugin {
 	}
 }
 
-/** Drops what would be laid out for minutes, and tells what floats. */
+/** Drops what would be laid out for minutes, and tells what there can't be many of. */
 export class ValueLimitPlugin implements IStylesheetPlugin {
 	readonly #pairs: ElementPairs;
-	#floats: readonly FloatRule[] = [];
+	#crowdedRules: readonly CrowdedRule[] = [];
 
 	constructor(pairs: ElementPairs) {
 		this.#pairs = pairs;
 	}
 
-	getFloats(): readonly FloatRule[] {
-		return this.#floats;
+	getCrowdedRules(): readonly CrowdedRule[] {
+		return this.#crowdedRules;
 	}
 
 	getPluginEntry(): IStylesheetPluginDescriptor {
@@ -91,7 +91,7 @@ export class ValueLimitPlugin implements IStylesheetPlugin {
 	}
 
 	handlePluginResult(result: unknown): void {
-		this.#floats = (result as StylesheetPluginResults["valueLimit"]).floats;
+		this.#crowdedRules = (result as StylesheetPluginResults["valueLimit"]).crowdedRules;
 	}
 }
 

@@ -68,8 +68,15 @@ export interface StylesheetPluginOptions {
 
 export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
-/** A rule that lets elements or their first letters float. */
-export interface FloatRule {
+/**
+ * What a chapter can't have many of: elements that float, move, write quotation marks or have a direction of their own, and
+ * letters in phrases that stay on one line.
+ */
+export type CrowdedKind = "animation" | "float" | "quote" | "direction" | "phrase";
+
+/** A rule for elements of such a kind. */
+export interface CrowdedRule {
+	kind: CrowdedKind;
 	/** Finds the elements. */
 	query: string;
 	/** Undoes it. */
@@ -96,7 +103,7 @@ export interface StylesheetPluginResults {
 	pageBackgroundGetter: { backgroundColor: string };
 	paintLimit: { filteredSelectors: string[]; paintedSelectors: string[] };
 	siblingSelectorRewriter: { siblingSelectors: string[] };
-	valueLimit: { floats: FloatRule[] };
+	valueLimit: { crowdedRules: CrowdedRule[] };
 }
 
 /** A plugin as the worker is told of it. */

@@ -27,16 +27,16 @@ const collectionTypes: ReadonlyMap<string | null, NavigationCollectionType> = ne
 export class EpubNavigationDocumentParser {
 	readonly #document: Document;
 	readonly #targets: NavigationTargetResolver;
-	readonly #createItemId: () => number;
+	readonly #takeItemId: () => Promise<number>;
 
-	constructor(document: Document, targets: NavigationTargetResolver, createItemId: () => number) {
+	constructor(document: Document, targets: NavigationTargetResolver, takeItemId: () => Promise<number>) {
 		this.#document = document;
 		this.#targets = targets;
-		this.#createItemId = createItemId;
+		this.#takeItemId = takeItemId;
 	}
 
 	/** Lists without items are left out. */
-	parse(): EpubNavigationCollection[] {
+	async parse(): Promise<EpubNavigationCollection[]> {
 		const root = rootOf(this.#document);
 		const collections: EpubNavigationCollection[] = [];
 		for (const nav of root ? findAll(root, "nav") : []) {
@@ -51,7 +51,7 @@ export class EpubNavigationDocumentParser {
 				if (/^h[1-6]$/.test(name)) {
 					title = textContentOf(child);
 				} else if (name === "ol") {
-					items = this.#parseNavList(child);
+					items = await this.#parseNavList(child);
 				}
 			}
 			if (items.length > 0) {
@@ -61,15 +61,20 @@ export class EpubNavigationDocumentParser {
 		return collections;
 	}
 
-	#parseNavList(list: Element): EpubNavigationItem[] {
-		return getChildElements(list)
-			.filter((child) => localNameOf(child) === "li")
-			.flatMap((entry) => this.#parseEntry(entry) ?? []);
+	async #parseNavList(list: Element): Promise<EpubNavigationItem[]> {
+		const items: EpubNavigationItem[] = [];
+		for (const entry of getChildElements(list)) {
+			const item = localNameOf(entry) === "li" ? await this.#parseEntry(entry) : null;
+			if (item) {
+				items.push(item);
+			}
+		}
+		return items;
 	}
 
 	/** Null for an entry that has neither a label nor entries of its own. */
-	#parseEntry(entry: Element): EpubNavigationItem | null {
-		const id = this.#createItemId();
+	async #parseEntry(entry: Element): Promise<EpubNavigationItem | null> {
+		const id = await this.#takeItemId();
 		let label = "";
 		let target: NavigationTarget | null = null;
 		let children: EpubNavigationItem[] = [];
@@ -83,7 +88,7 @@ export class EpubNavigationDocumentParser {
 					break;
 				}
 				case "ol":
-					children = this.#parseNavList(child);
+					children = await this.#parseNavList(child);
 					break;
 				default: {
 					// Some writers put the link into a paragraph.

@@ -18,16 +18,16 @@ import type { NavigationTarget, NavigationTargetResolver } from "./NavigationTar
 export class EpubNcxParser {
 	readonly #document: Document;
 	readonly #targets: NavigationTargetResolver;
-	readonly #createItemId: () => number;
+	readonly #takeItemId: () => Promise<number>;
 
-	constructor(document: Document, targets: NavigationTargetResolver, createItemId: () => number) {
+	constructor(document: Document, targets: NavigationTargetResolver, takeItemId: () => Promise<number>) {
 		this.#document = document;
 		this.#targets = targets;
-		this.#createItemId = createItemId;
+		this.#takeItemId = takeItemId;
 	}
 
 	/** Adds to the lists that are known already. Those of the same kinds are left out, and lists without items. */
-	parse(known: readonly EpubNavigationCollection[] = []): EpubNavigationCollection[] {
+	async parse(known: readonly EpubNavigationCollection[] = []): Promise<EpubNavigationCollection[]> {
 		const collections = [...known];
 		const knownTypes = new Set(known.map((list) => list.getType()));
 		const add = (type: NavigationCollectionType, title: string | null, items: EpubNavigationItem[]) => {
@@ -39,16 +39,16 @@ export class EpubNcxParser {
 		for (const list of root ? getChildElements(root) : []) {
 			switch (localNameOf(list)) {
 				case "navMap":
-					add(NavigationCollectionType.TOC, null, this.#parseNavMap(list));
+					add(NavigationCollectionType.TOC, null, await this.#parseNavMap(list));
 					break;
 				case "pageList":
-					add(NavigationCollectionType.PAGE_LIST, null, this.#parseTargets(list, "pageTarget"));
+					add(NavigationCollectionType.PAGE_LIST, null, await this.#parseTargets(list, "pageTarget"));
 					break;
 				case "navList":
 					add(
 						NavigationCollectionType.CUSTOM,
 						getLabelText(list) || null,
-						this.#parseTargets(list, "navTarget"),
+						await this.#parseTargets(list, "navTarget"),
 					);
 					break;
 			}
@@ -57,33 +57,39 @@ export class EpubNcxParser {
 	}
 
 	/** Some writers put all points into others without a label, which would take everything along. */
-	#parseNavMap(map: Element): EpubNavigationItem[] {
-		const items = this.#parseNavPoints(map);
-		return items.length > 0
-			? items
-			: getChildren(map, "navPoint").flatMap((navPoint) => this.#parseNavMap(navPoint));
+	async #parseNavMap(map: Element): Promise<EpubNavigationItem[]> {
+		let items = await this.#parseNavPoints(map);
+		if (items.length === 0) {
+			for (const navPoint of getChildren(map, "navPoint")) {
+				items = items.concat(await this.#parseNavMap(navPoint));
+			}
+		}
+		return items;
 	}
 
-	#parseNavPoints(parent: Element): EpubNavigationItem[] {
-		return getChildren(parent, "navPoint").flatMap((navPoint) => this.#parseNavPoint(navPoint) ?? []);
+	async #parseNavPoints(parent: Element): Promise<EpubNavigationItem[]> {
+		const items: EpubNavigationItem[] = [];
+		for (const navPoint of getChildren(parent, "navPoint")) {
+			const id = await this.#takeItemId();
+			const label = getLabelText(navPoint);
+			// Without a label the whole branch is left out.
+			if (label) {
+				const children = await this.#parseNavPoints(navPoint);
+				items.push(new EpubNavigationItem(id, label, this.#findTarget(navPoint), children));
+			}
+		}
+		return items;
 	}
 
-	/** Without a label the whole branch is left out. */
-	#parseNavPoint(navPoint: Element): EpubNavigationItem | null {
-		const id = this.#createItemId();
-		const label = getLabelText(navPoint);
-		return label
-			? new EpubNavigationItem(id, label, this.#findTarget(navPoint), this.#parseNavPoints(navPoint))
-			: null;
-	}
-
-	#parseTargets(list: Element, name: string): EpubNavigationItem[] {
-		return getChildren(list, name).flatMap((element) => {
+	async #parseTargets(list: Element, name: string): Promise<EpubNavigationItem[]> {
+		const items: EpubNavigationItem[] = [];
+		for (const element of getChildren(list, name)) {
 			const text = getLabelText(element) || getAttribute(element, "value");
-			return text === null
-				? []
-				: new EpubNavigationItem(this.#createItemId(), text, this.#findTarget(element));
-		});
+			if (text !== null) {
+				items.push(new EpubNavigationItem(await this.#takeItemId(), text, this.#findTarget(element)));
+			}
+		}
+		return items;
 	}
 
 	#findTarget(item: Element): NavigationTarget | null {

@@ -12,13 +12,22 @@ import { EpubNcxParser } from "./EpubNcxParser.ts";
 import { type EpubNavigationCollection, EpubPublicationNavigation } from "./EpubPublicationNavigation.ts";
 import { NavigationTargetResolver } from "./NavigationTargetResolver.ts";
 
+/** The page gets to do something else after so many. Hardly a book has them. */
+const itemsAtOnce = 5000;
+
 export async function fetchPublicationNavigation(
 	publication: EpubPublication,
 	readerDocuments: readonly IEpubReaderDocument[],
 	locatorContext: IEpubLocatorContext,
 ): Promise<EpubPublicationNavigation> {
 	let lastItemId = 0;
-	const createItemId = () => ++lastItemId;
+	const takeItemId = async () => {
+		const id = ++lastItemId;
+		if (id % itemsAtOnce === 0) {
+			await new Promise((resolve) => setTimeout(resolve));
+		}
+		return id;
+	};
 	const parse = async (navigation: EpubNavigationDocument, known?: readonly EpubNavigationCollection[]) => {
 		const targets = new NavigationTargetResolver(
 			publication.getEpubResourceProvider(),
@@ -27,7 +36,7 @@ export async function fetchPublicationNavigation(
 			readerDocuments,
 		);
 		const start = performance.now();
-		const lists = parseCollections(navigation, targets, createItemId, known);
+		const lists = await parseCollections(navigation, targets, takeItemId, known);
 		await restAfterLongWork(start);
 		return lists;
 	};
@@ -44,18 +53,18 @@ export async function fetchPublicationNavigation(
 	return new EpubPublicationNavigation(lists, getSpineElementIndex(publication.getOpfDocument()));
 }
 
-function parseCollections(
+async function parseCollections(
 	navigation: EpubNavigationDocument,
 	targets: NavigationTargetResolver,
-	createItemId: () => number,
+	takeItemId: () => Promise<number>,
 	known?: readonly EpubNavigationCollection[],
-): EpubNavigationCollection[] {
+): Promise<EpubNavigationCollection[]> {
 	const type = navigation.getType();
 	switch (type) {
 		case "nav":
-			return new EpubNavigationDocumentParser(navigation.getDocument(), targets, createItemId).parse();
+			return new EpubNavigationDocumentParser(navigation.getDocument(), targets, takeItemId).parse();
 		case "ncx":
-			return new EpubNcxParser(navigation.getDocument(), targets, createItemId).parse(known);
+			return new EpubNcxParser(navigation.getDocument(), targets, takeItemId).parse(known);
 		default:
 			throw new EpubFormatAdapterError(
 				EpubFormatAdapterErrorType.NAVIGATION_DOCUMENT_TYPE_UNSUPPORTED,

@@ -77,13 +77,23 @@ describe("a prepared chapter", () => {
 	});
 
 	it.each([
-		[10, false],
-		[4000, true],
-	])("with %i floats loses them: %s", async (count, isLimited) => {
-		const style = "<style>b::first-letter { float: left }</style>";
-		const document = await build({ "a.xhtml": chapter("<b>a</b>".repeat(count), style) });
-		await document.processStylesheets({ scriptedView: true });
-		expect(JSON.stringify(document.getStyleDefs(true)).includes("float: none")).toBe(isLimited);
+		["floats", "b::first-letter { float: left }", "<b>a</b>", 4000, "float: none"],
+		["animations", "b { animation: a 1s }", "<b>a</b>", 3000, "animation: none"],
+		["quotes of phrases", "", "<q>a</q>", 6000, "\u201c"],
+		["quotes of styles", "b::before { content: 'a' open-quote }", "<b>a</b>", 6000, "'a' \"\u201c\""],
+		["directions", "", "<bdi>a</bdi>", 6000, "unicode-bidi: normal"],
+		["phrases", "b { word-break: auto-phrase }", `<b>${"a".repeat(99)}</b>`, 300, "word-break: normal"],
+	])("undoes %s where there are thousands, and leaves a few", async (_, style, content, count, undone) => {
+		for (const length of [10, count]) {
+			const head = `<style>${style}</style>`;
+			const document = await build({ "a.xhtml": chapter(`<p>${content.repeat(length)}</p>`, head) });
+			await document.processStylesheets({ scriptedView: true });
+			const styles = document
+				.getStyleDefs(true)
+				.flatMap(({ childNodes }) => childNodes.map(({ data }) => data));
+			expect(styles.join("").includes(undone)).toBe(length > 10);
+			document.destroy();
+		}
 	});
 
 	it("has the language of the publication unless it names one, and no title outside iOS", async () => {

@@ -355,6 +355,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"valueLimit",
 			createPairs(),
+			`a{mask:${"url(a.png),".repeat(60)}url(a.png);background:url(a.png),linear-gradient(red,blue)}`,
+			"a {background: url(a.png),linear-gradient(red,blue)}",
+		],
+		[
+			"valueLimit",
+			createPairs(),
 			":root{--a:url(a.png);--b:image-set('a.png' 1x)}a{shape-outside:var(--a)}b{shape-outside:var(--b)}c{shape-outside:image-set(url(a.png) 1x)}",
 			":root {--a: url(a.png);--b: image-set('a.png' 1x)} c {shape-outside: image-set(url(a.png) 1x)}",
 		],

@@ -94,6 +94,15 @@ export const chapterLimits = {
 	linesOfGrid: 1000,
 	/** First letters included. Browsers compare each with all before it. A chapter with more has none. */
 	floats: 3000,
+	/**
+	 * That write quotation marks as their language has them. Browsers go through all of them for each. A chapter with more
+	 * has plain ones.
+	 */
+	quotes: 5000,
+	/** Of Japanese where no line may break within a phrase. Chromium takes thirty microseconds for each. */
+	lettersInPhrases: 20_000,
+	/** With a direction of their own, in one paragraph. Chromium goes through all changes of direction for each. */
+	directionsInBlock: 5000,
 	/** That one value names. Browsers keep a record of each, for each element anew. */
 	countersOfElement: 50,
 	/** Characters that one value of `content` writes, before or after each paragraph. */
@@ -109,8 +118,12 @@ export const chapterLimits = {
 	customPropertiesInAttributes: 25_000,
 	/** Of one element: between them, and between the numbers of their curves. */
 	commasInAnimations: 20,
+	/** By stylesheets. Browsers work out the styles of all of them for each picture that they show. */
+	animatedElements: 2000,
 	/** Declarations of one animation. Browsers go through them for each element. */
 	keyframes: 500,
+	/** Behind one element, or in its mask. Chromium takes ten microseconds to draw each. */
+	layersOfPictures: 50,
 	/** Chinese ones come in a hundred parts, for each weight anew. */
 	fontFaces: 500,
 	/**
@@ -129,6 +142,8 @@ export const chapterLimits = {
 	fontsInAttributes: 3000,
 	/** Items of lists that have a number of their own. Those behind them count on. */
 	numberedItems: 1000,
+	/** Of one list. Each that comes changes the numbers of all before it. */
+	itemsCountedDown: 5000,
 	/** Of lists in lists. */
 	depthOfLists: 20,
 	/** Of all kinds, with comments. A whole Bible with a mark at each verse has half of it. */

@@ -1,4 +1,9 @@
-import { findAllInDocument, namespaceOf, removeAttribute } from "../../../../core/dom/documentMembers.ts";
+import {
+	countAll,
+	findAllInDocument,
+	namespaceOf,
+	removeAttribute,
+} from "../../../../core/dom/documentMembers.ts";
 import { renameElement } from "../renameElement.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
@@ -8,6 +13,11 @@ const deepList = ":is(ol, ul) ".repeat(chapterLimits.depthOfLists + 1);
 export function limitLists(document: Document): void {
 	for (const item of findAllInDocument(document, "li[value]").slice(chapterLimits.numberedItems)) {
 		removeAttribute(item, "value");
+	}
+	for (const list of findAllInDocument(document, "ol[reversed]")) {
+		if (countAll(list, "li") > chapterLimits.itemsCountedDown) {
+			removeAttribute(list, "reversed");
+		}
 	}
 	for (const list of findAllInDocument(document, `${deepList}, ${deepList} li`)) {
 		renameElement(list, document, namespaceOf(list) ?? "", "div");

@@ -1,6 +1,5 @@
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
-import type { FloatRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import { countSpannedLines } from "../countSpannedLines.ts";
 import type { CssDeclaration, CssDeclarationBlock, CssGroupRule } from "../cssRules.ts";
 import { findUrls, parseValue } from "../cssValues.ts";
@@ -8,8 +7,8 @@ import type { DocumentStyles } from "../DocumentStyles.ts";
 import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
-import { toQuerySelector } from "../selectors.ts";
 import { ValueMeter } from "../ValueMeter.ts";
+import { findCrowdedRules, isFloat, isTurned } from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -153,6 +152,13 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "display":
 				// The elements for readings have it by themselves, and have a limit of their own.
 				return isSmallDocument || rubies.measure(value) === 0;
+			case "background":
+			case "background-image":
+			case "mask":
+			case "mask-image":
+			case "-webkit-mask":
+			case "-webkit-mask-image":
+				return pictures.measure(value) <= chapterLimits.layersOfPictures;
 			case "shape-outside":
 			case "-webkit-shape-outside":
 				// Browsers search it for its outline, point by point. Gradients are as large as their boxes, and the size of other
@@ -194,34 +200,22 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 	});
 	limitNesting(styles);
 	limitFonts(styles);
-	limitFloatsInAttributes(styles);
-	return { floats: findFloats(styles) };
+	limitCrowdedAttributes(styles);
+	return { crowdedRules: findCrowdedRules(styles) };
 };
 
-function limitFloatsInAttributes({ attributes }: DocumentStyles): void {
-	const floating = attributes.filter(({ declarations }) => declarations.some(isFloat));
-	if (floating.length > chapterLimits.floats) {
-		for (const attribute of floating) {
-			attribute.declarations = attribute.declarations.filter((declaration) => !isFloat(declaration));
+function limitCrowdedAttributes({ attributes }: DocumentStyles): void {
+	for (const [isCrowded, most] of [
+		[isFloat, chapterLimits.floats],
+		[isTurned, chapterLimits.directionsInBlock],
+	] as const) {
+		const crowd = attributes.filter(({ declarations }) => declarations.some(isCrowded));
+		if (crowd.length > most) {
+			for (const attribute of crowd) {
+				attribute.declarations = attribute.declarations.filter((declaration) => !isCrowded(declaration));
+			}
 		}
 	}
-}
-
-function findFloats(styles: DocumentStyles): FloatRule[] {
-	const floats: FloatRule[] = [];
-	styles.forEachRule((rule) => {
-		if (rule.kind === "style" && flatten(rule.declarations).some(isFloat)) {
-			floats.push({
-				query: toQuerySelector(rule.selector),
-				plainCss: `${rule.selector} { float: none !important; initial-letter: normal !important }`,
-			});
-		}
-	});
-	return floats;
-}
-
-function isFloat({ name, value }: CssDeclaration): boolean {
-	return /^(?:float|(?:-webkit-)?initial-letter)$/.test(name) && !/^\s*(?:none|normal)\b/i.test(value);
 }
 
 /** Those with unusual names have none here. */

@@ -589,8 +589,12 @@ it("a ruby of hundreds of readings becomes plain text, with all rubies in it", (
 
 it("lists go no deeper than any book's, and have a thousand numbers that don't follow from others", () => {
 	const honest = `${"<ol><li value='3'>a".repeat(20)}${"</li></ol>".repeat(20)}`;
-	const document = parse(`${honest}<ol>${"<li value='7'/>".repeat(2000)}</ol>${"<ul><li>b".repeat(30)}`);
+	const countdowns = [99, 6000].map((length) => `<ol reversed>${"<li>c".repeat(length)}</ol>`).join("");
+	const document = parse(
+		`${honest}<ol>${"<li value='7'/>".repeat(2000)}</ol>${countdowns}${"<ul><li>b".repeat(30)}`,
+	);
 	limitLists(document);
+	expect(document.querySelectorAll("ol[reversed]").length).toBe(1);
 	expect(document.querySelectorAll("ol li[value]").length).toBe(1000);
 	expect(document.querySelectorAll("ol > li > ol").length).toBe(19);
 	expect(document.querySelectorAll("ul > li").length).toBe(20);

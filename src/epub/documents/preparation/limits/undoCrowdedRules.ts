@@ -1,0 +1,98 @@
+import {
+	findAllInDocument,
+	isElement,
+	parentOf,
+	textContentOf,
+} from "../../../../core/dom/documentMembers.ts";
+import { isInline } from "../../dom/inlineElements.ts";
+import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
+import { chapterLimits } from "./chapterLimits.ts";
+import { findBySelector } from "./findBySelector.ts";
+
+const turned = "bdi, bdo, [dir]";
+
+/** Those inside others are single ones. */
+const plainQuotes = `:where(q)::before { content: "\u201c" } :where(q)::after { content: "\u201d" }
+:where(q q)::before { content: "\u2018" } :where(q q)::after { content: "\u2019" }`;
+
+interface Crowd {
+	most: number;
+	/** Chapters with fewer elements needn't be searched. */
+	leastElements: number;
+	count(elements: readonly Element[]): number;
+	/** What browsers do without a rule of the book. */
+	usual?: Omit<CrowdedRule, "kind">;
+}
+
+const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
+	animation: {
+		most: chapterLimits.animatedElements,
+		leastElements: chapterLimits.animatedElements,
+		count: ({ length }) => length,
+	},
+	float: { most: chapterLimits.floats, leastElements: chapterLimits.floats, count: ({ length }) => length },
+	quote: {
+		most: chapterLimits.quotes,
+		leastElements: chapterLimits.quotes,
+		count: ({ length }) => length,
+		usual: {
+			query: "q",
+			// Rules of the book count more.
+			plainCss: plainQuotes,
+		},
+	},
+	direction: {
+		most: chapterLimits.directionsInBlock,
+		leastElements: chapterLimits.directionsInBlock,
+		count: countInOneBlock,
+		usual: { query: turned, plainCss: `${turned} { unicode-bidi: normal !important }` },
+	},
+	phrase: {
+		most: chapterLimits.lettersInPhrases,
+		leastElements: 0,
+		count: countLetters,
+	},
+};
+
+/** The styles that a chapter needs in place of the rules that hold for too many elements, or would take too long to tell. */
+export function undoCrowdedRules(document: Document, rules: readonly CrowdedRule[]): string {
+	const { length } = findAllInDocument(document, "*");
+	return Object.entries(crowds)
+		.filter(([, { leastElements }]) => length > leastElements)
+		.flatMap(([kind, { most, count, usual }]) => {
+			const found = [...(usual ? [usual] : []), ...rules.filter((rule) => rule.kind === kind)];
+			const isCrowded =
+				length * found.length > chapterLimits.comparedElements ||
+				count(found.flatMap(({ query }) => findBySelector(document, query))) > most;
+			return isCrowded ? found.map(({ plainCss }) => plainCss) : [];
+		})
+		.join("\n");
+}
+
+/** Up to the first that are too many: where elements hold each other, their texts are endless. */
+function countLetters(elements: readonly Element[]): number {
+	let letters = 0;
+	for (const element of elements) {
+		letters += textContentOf(element)?.length ?? 0;
+		if (letters > chapterLimits.lettersInPhrases) {
+			break;
+		}
+	}
+	return letters;
+}
+
+/** The most of them in the same one. */
+function countInOneBlock(elements: readonly Element[]): number {
+	const counts = new Map<Node | null, number>();
+	let most = 0;
+	for (const element of elements) {
+		let block: Node | null = element;
+		while (isElement(block) && isInline(block)) {
+			block = parentOf(block);
+		}
+		const count = (counts.get(block) ?? 0) + 1;
+		counts.set(block, count);
+		most = Math.max(most, count);
+	}
+	return most;
+}

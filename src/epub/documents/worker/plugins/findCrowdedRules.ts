@@ -1,0 +1,63 @@
+import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
+import type { CssDeclaration } from "../cssRules.ts";
+import type { DocumentStyles } from "../DocumentStyles.ts";
+import { flatten } from "../nestedRules.ts";
+import { toQuerySelector } from "../selectors.ts";
+import { ValueMeter } from "../ValueMeter.ts";
+
+const quote = /^(?:no-)?(open|close)-quote$/i;
+const quotes = /\b(no-)?(open|close)-quote\b/gi;
+
+/** For the page, which knows how many elements they hold for. */
+export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
+	const quoteMeter = new ValueMeter(styles, (component) =>
+		component.kind === "ident" && quote.test(component.value) ? 1 : 0,
+	);
+	const rules: CrowdedRule[] = [];
+	styles.forEachRule((rule) => {
+		if (rule.kind !== "style") {
+			return;
+		}
+		const add = (kind: CrowdedKind, plainStyle: string) =>
+			rules.push({
+				kind,
+				query: toQuerySelector(rule.selector),
+				plainCss: `${rule.selector} { ${plainStyle} }`,
+			});
+		const declarations = flatten(rule.declarations);
+		if (declarations.some(isFloat)) {
+			add("float", "float: none !important; initial-letter: normal !important");
+		}
+		if (declarations.some(({ name }) => /^(?:-webkit-)?animation(?:-name)?$/.test(name))) {
+			add("animation", "animation: none !important");
+		}
+		if (declarations.some(isTurned)) {
+			add("direction", "unicode-bidi: normal !important");
+		}
+		if (declarations.some(({ name, value }) => name === "word-break" && /phrase|var\(/i.test(value))) {
+			add("phrase", "word-break: normal !important");
+		}
+		const quoting = declarations.find(
+			({ name, value }) => name === "content" && quoteMeter.measure(value) > 0,
+		);
+		if (quoting) {
+			add("quote", `content: ${writePlainQuotes(quoting.value)} !important`);
+		}
+	});
+	return rules;
+}
+
+export function isFloat({ name, value }: CssDeclaration): boolean {
+	return /^(?:float|(?:-webkit-)?initial-letter)$/.test(name) && !/^\s*(?:none|normal)\b/i.test(value);
+}
+
+export function isTurned({ name }: CssDeclaration): boolean {
+	return name === "unicode-bidi";
+}
+
+function writePlainQuotes(value: string): string {
+	const plain = value.replace(quotes, (_, isSilent: string | undefined, side: string) =>
+		isSilent ? '""' : /open/i.test(side) ? '"\u201c"' : '"\u201d"',
+	);
+	return plain === value ? "normal" : plain;
+}
