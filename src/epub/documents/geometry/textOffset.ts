@@ -16,13 +16,19 @@ export function findTextOffsetAtHeight(text: Text, y: number): number {
 		range.setEnd(text, end);
 		return range.getBoundingClientRect();
 	};
-	const startsBelow = (offset: number): boolean => {
+	const startsBelow = (offset: number, longest: number): boolean => {
 		const start = Math.max(offset, firstMeasured);
-		const box = measure(start, Math.min(start + longestMeasured, data.length));
+		const box = measure(start, Math.min(start + longest, data.length));
 		// Blanks may have no height.
 		return (box.height > 0 ? box : measure(start, data.length)).top >= y;
 	};
-	const found = binarySearch(data.length, (offset) => (startsBelow(offset) ? -1 : 1), "after");
+	const search = (longest: number) =>
+		binarySearch(data.length, (offset) => (startsBelow(offset, longest) ? -1 : 1), "after");
+	let found = search(longestMeasured);
+	// In columns, text further on may stand higher.
+	if (found + longestMeasured < data.length && !startsBelow(found, data.length)) {
+		found = search(data.length);
+	}
 	return found > firstMeasured + 1 && isLetterBelow(text, found - 1, y) ? found - 1 : found;
 }
 

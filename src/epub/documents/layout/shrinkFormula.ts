@@ -8,6 +8,7 @@ import {
 	scrollWidthOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import {
 	computedStyleOf,
 	readPixels,
@@ -41,12 +42,17 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 	if (width <= room + tolerance) {
 		return false;
 	}
-	if (room / width < smallestScale && (yield* breakLines(formula, room))) {
+	if (room / width < smallestScale && !isWebKit() && (yield* breakLines(formula, room))) {
 		return false;
 	}
-	const fontSize = readPixels(computedStyleOf(formula).fontSize);
-	yield;
-	setImportant(formula as HTMLElement, { "font-size": `${(fontSize * room) / width - 0.1}px` });
+	for (let tries = 0, tooWide = width; tries < 2 && tooWide > room + tolerance; tries++) {
+		const fontSize = readPixels(computedStyleOf(formula).fontSize);
+		yield;
+		setImportant(formula as HTMLElement, { "font-size": `${(fontSize * room) / tooWide - 0.1}px` });
+		yield;
+		// WebKit leaves the space around signs as it was.
+		tooWide = scrollWidthOf(formula);
+	}
 	return true;
 }
 

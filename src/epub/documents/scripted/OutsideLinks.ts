@@ -15,6 +15,7 @@ let endOfRest = Number.NEGATIVE_INFINITY;
  */
 export class OutsideLinks {
 	#lastTap = Number.NEGATIVE_INFINITY;
+	#lastToldInput = Number.NEGATIVE_INFINITY;
 
 	/** A tap or a key that the reader's own script saw. Screen readers only click. */
 	noteTap(isClick: boolean): void {
@@ -24,19 +25,28 @@ export class OutsideLinks {
 		}
 	}
 
+	/** What the document says of a tap or a key, also of those in frames inside it. Its scripts could make that up. */
+	noteToldInput(isTrusted: unknown): void {
+		if (isTrusted === true) {
+			this.#lastToldInput = performance.now();
+		}
+	}
+
 	mayFollow(): boolean {
 		const now = performance.now();
 		const { userActivation } = navigator as { userActivation?: { readonly isActive: boolean } };
 		if (now < endOfRest || userActivation?.isActive === false) {
 			return false;
 		}
-		const isTapped = this.#lastTap > lastFollowed && now - this.#lastTap < inputLifetimeMs;
-		// Taps in frames inside the document aren't told, but browsers know of them. They don't say which one is new.
-		if (!isTapped && !(userActivation && now - lastFollowed >= inputLifetimeMs)) {
+		const isFresh = (input: number) => input > lastFollowed && now - input < inputLifetimeMs;
+		const isTapped = isFresh(this.#lastTap);
+		// Nobody vouches for taps in frames inside the document, but the browser knows of some tap. It doesn't say of which.
+		const isToldAndActive = isFresh(this.#lastToldInput) && now - lastFollowed >= inputLifetimeMs;
+		if (!isTapped && !(userActivation && isToldAndActive)) {
 			return false;
 		}
 		lastFollowed = now;
-		endOfRest = now + (isTapped ? intervalMs : inputLifetimeMs);
+		endOfRest = now + intervalMs;
 		return true;
 	}
 }

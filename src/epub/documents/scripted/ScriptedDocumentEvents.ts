@@ -97,6 +97,7 @@ export class ScriptedDocumentEvents {
 
 	#emitKey(message: MessageFields): void {
 		const fields = readFields(message.engineEventDef);
+		this.#outsideLinks.noteToldInput(fields.isTrusted);
 		const type = readShortText(message.engineEventType);
 		const event = new KeyboardEvent(type, {
 			code: readShortText(fields.code),
@@ -134,6 +135,7 @@ export class ScriptedDocumentEvents {
 			return;
 		}
 		const fields = readFields(message.engineEventDef);
+		this.#outsideLinks.noteToldInput(fields.isTrusted);
 		const mediaResource = this.#createMediaResource(message, fields.nodeData);
 		const event = new MouseEngineEvent(type, this.#createMouseRecord(message, fields, mediaResource));
 		this.#events.emit(event);
@@ -154,6 +156,9 @@ export class ScriptedDocumentEvents {
 			return;
 		}
 		const received = readFields(message.engineEventDef);
+		if (type === "pointerup") {
+			this.#outsideLinks.noteToldInput(received.isTrusted);
+		}
 		const source = this.#getSource(message);
 		const { nodeData = this.#pointerNodeData.get(source) } = received;
 		this.#pointerNodeData.set(source, nodeData);
@@ -271,7 +276,7 @@ export class ScriptedDocumentEvents {
 		// Apps open whatever is no chapter outside, the book's other files included.
 		const publication = source.getReaderDocument().getReaderPublication().getSourcePublication();
 		const isOutside = url && !publication.getContentDocumentByUrl(url);
-		if (isOutside ? this.#outsideLinks.mayFollow() : this.#mayFollowInside()) {
+		if (isOutside ? isOnScreen(this.#iframe) && this.#outsideLinks.mayFollow() : this.#mayFollowInside()) {
 			emitNavigationIntent(href, relatedEvent, this.#events, base);
 		}
 	}
@@ -284,6 +289,12 @@ export class ScriptedDocumentEvents {
 		this.#lastLinkInside = now;
 		return true;
 	}
+}
+
+/** The next chapters wait outside, and the reader's tap isn't for them. */
+function isOnScreen(element: Element): boolean {
+	const { bottom, left, right, top } = element.getBoundingClientRect();
+	return right > 0 && bottom > 0 && left < window.innerWidth && top < window.innerHeight;
 }
 
 /** Reads the copied ancestors only when somebody wants them: a pointer may move a hundred times a second. */

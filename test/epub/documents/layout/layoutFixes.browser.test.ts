@@ -645,11 +645,9 @@ it("names beside short speeches don't overlap where they need more lines", async
 		"p { margin: 0 0 0 90px; line-height: 20px } b { position: absolute; left: 0; width: 90px }",
 	);
 	spreadNames(page.documentElement);
-	const [first, second, third] = Array.from(page.querySelectorAll("b"), (name) =>
-		name.getBoundingClientRect(),
-	);
-	expect(second?.top).toBe(first?.bottom);
-	expect(third?.top).toBe(second?.bottom);
+	const names = Array.from(page.querySelectorAll("b"), (name) => name.getBoundingClientRect().bottom);
+	const speeches = Array.from(page.querySelectorAll("p"), (speech) => speech.getBoundingClientRect().top);
+	expect(speeches.slice(1)).toEqual([names[0], 80]);
 });
 
 it("pictures that fill a page come one to a page, unless a text stands between them", async () => {

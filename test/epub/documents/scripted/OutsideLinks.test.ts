@@ -5,7 +5,7 @@ afterEach(() => {
 	vi.unstubAllGlobals();
 });
 
-/** "tap" and "click" are what the reader did, "ask" a script that wants to lead out of the book. Times are in milliseconds. */
+/** "tap" and "click" are what the reader did, "tell" what the document says of it, "ask" a script that wants to lead out of the book. Times are in milliseconds. */
 it.each<[string, boolean | undefined, string, number[]]>([
 	[
 		"one link for a tap, however often a script asks",
@@ -17,8 +17,13 @@ it.each<[string, boolean | undefined, string, number[]]>([
 	["screen readers, which only click", undefined, "0 click, 1 ask, 1500 click, 1501 ask", [1, 1501]],
 	["nothing long after a tap", undefined, "0 tap, 5001 ask", []],
 	["nothing when the browser knows of no tap", false, "0 tap, 1 ask", []],
-	["a tap inside a frame, which nobody told", true, "0 ask, 1 tap, 600 ask, 4999 ask, 5000 ask", [0, 5000]],
-	["nothing without a tap where the browser knows nothing", undefined, "0 ask, 6000 ask", []],
+	[
+		"a tap inside a frame, for which nobody vouches",
+		true,
+		"0 ask, 1 tell, 2 ask, 600 tell, 700 ask, 5001 ask, 5002 tell, 5003 ask",
+		[2, 5003],
+	],
+	["nothing without a tap where the browser knows nothing", undefined, "0 tell, 1 ask, 6000 ask", []],
 ])("follows for %s", async (_name, isActive, steps, expected) => {
 	vi.resetModules();
 	const { OutsideLinks } = await import("../../../../src/epub/documents/scripted/OutsideLinks.ts");
@@ -29,7 +34,9 @@ it.each<[string, boolean | undefined, string, number[]]>([
 	for (const step of steps.split(", ")) {
 		const [time, action] = step.split(" ");
 		clock.mockReturnValue(10_000 + Number(time));
-		if (action !== "ask") {
+		if (action === "tell") {
+			links.noteToldInput(true);
+		} else if (action !== "ask") {
 			links.noteTap(action === "click");
 		} else if (links.mayFollow()) {
 			followed.push(Number(time));
