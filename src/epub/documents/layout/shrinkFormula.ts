@@ -8,7 +8,6 @@ import {
 	scrollWidthOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
-import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import {
 	computedStyleOf,
 	readPixels,
@@ -23,6 +22,8 @@ const tolerance = 1;
 const smallestScale = 0.6;
 /** What holds a whole formula. */
 const wrapper = /^(?:mrow|mstyle|semantics)$/;
+/** The ink of fractions sticks out of their boxes, and would meet that of the next line. */
+const styleInLine = { display: "inline math", margin: "0.3em 0" };
 const operator = /^[+−=<>≤≥≈≡±×·→⇒-]$/;
 
 /**
@@ -42,7 +43,7 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 	if (width <= room + tolerance) {
 		return false;
 	}
-	if (room / width < smallestScale && !isWebKit() && (yield* breakLines(formula, room))) {
+	if (room / width < smallestScale && (yield* breakLines(formula, room))) {
 		return false;
 	}
 	for (let tries = 0, tooWide = width; tries < 2 && tooWide > room + tolerance; tries++) {
@@ -58,6 +59,9 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 
 /** Chromium breaks lines between the parts of a formula once they stand in a line of text. WebKit never does. */
 function* breakLines(formula: Element, room: number): Rounds<boolean> {
+	if (!CSS.supports("display", styleInLine.display)) {
+		return false;
+	}
 	const wrappers = findWrappers(formula);
 	const row = wrappers[wrappers.length - 1] ?? formula;
 	if (childElementCountOf(row) < 2) {
@@ -84,7 +88,7 @@ function* breakLines(formula: Element, room: number): Rounds<boolean> {
 
 function getStyleInLine(part: Element): StyleValues {
 	if (localNameOf(part) !== "mo") {
-		return { display: "inline math" };
+		return styleInLine;
 	}
 	// Only rows of formulas know what needs space around it.
 	const isSpaced = operator.test(textContentOf(part)?.trim() ?? "");
