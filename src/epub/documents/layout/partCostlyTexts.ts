@@ -34,7 +34,10 @@ export function partCostlyTexts(
 			if (isText(child) && child.length > longText) {
 				// Brackets are paired in text from right to left.
 				const isCostly =
-					costlyLetters.test(child.data) || mixesScripts(child.data) || hasDeepBrackets(child.data);
+					costlyLetters.test(child.data) ||
+					mixesScripts(child.data) ||
+					mixesCases(child.data) ||
+					hasDeepBrackets(child.data);
 				const pieces = (child.data.match(manyLines) ?? []).flatMap((lines) =>
 					isCostly ? (lines.match(costlyPieces) ?? []) : lines,
 				);
@@ -63,4 +66,9 @@ function mixesScripts(text: string): boolean {
 		}
 	}
 	return changes > letters.length / 10;
+}
+
+/** In small capitals, letters change their size wherever the case changes. Names and titles have far fewer such places. */
+function mixesCases(text: string): boolean {
+	return (text.match(/\p{Ll}(?=\p{Lu})/gu)?.length ?? 0) > text.length / 10;
 }

@@ -1,5 +1,6 @@
 import {
 	childNodesOf,
+	countAll,
 	isElement,
 	isText,
 	localNameOf,
@@ -17,6 +18,12 @@ const longText = 100_000;
 const longPhrases = 10 * longText;
 /** WebKit takes much longer for each one of more. */
 const mostPhrases = 15_000;
+/** As much work as one that isn't in another. */
+const innerPhrases = 3;
+/** As much work as a ruby: WebKit takes half a second for a paragraph with 2,500. */
+const phrasesForRuby = 6;
+/** So that a block has some hundred. */
+const lettersForRuby = 60;
 const longBlock = longText / 5;
 
 /**
@@ -28,7 +35,8 @@ export function partLongRuns(
 	recorder: DomMutationRecorder,
 	parted: Set<Node>,
 ): void {
-	for (const element of findLongElements(lengths, longText)) {
+	// As many rubies as are too many have half the length.
+	for (const element of findLongElements(lengths, longText / 2)) {
 		for (const run of findRuns(element)) {
 			const blocks = divideRun(run, lengths);
 			if (blocks.length > 1) {
@@ -64,12 +72,13 @@ interface Block {
 }
 
 function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Block[] {
-	const lengthOf = (node: Node) => (isText(node) ? node.length : (lengths.get(node) ?? 0));
+	const lengthOf = (node: Node) =>
+		isText(node) ? node.length : (lengths.get(node) ?? 0) + (isRuby(node) ? lettersForRuby : 0);
 	const elements = run.filter(isElement);
 	const phrases = elements.length - elements.filter(isLineBreak).length;
-	const isVerse = phrases > elements.length * 0.1 && phrases <= mostPhrases;
+	const isVerse = phrases > elements.length * 0.1;
 	const length = run.reduce((sum, node) => sum + lengthOf(node), 0);
-	if (length <= (isVerse ? longPhrases : longText)) {
+	if (length <= (isVerse ? longPhrases : longText) && countPhrases(elements) <= mostPhrases) {
 		return [];
 	}
 	let block: Block = { nodes: [], length: 0 };
@@ -86,12 +95,26 @@ function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Bl
 	return blocks;
 }
 
-/** Nobody sees it after a line break, and hardly between words. */
+/** By the work that they are, so that rubies count for several. */
+function countPhrases(elements: readonly Element[]): number {
+	return elements.reduce((sum, element) => {
+		const rubies = countAll(element, "ruby") + (isRuby(element) ? 1 : 0);
+		const phrases = (isLineBreak(element) ? 0 : 1) + countAll(element, ":not(br)") / innerPhrases;
+		return sum + phrases + rubies * (phrasesForRuby - 1);
+	}, 0);
+}
+
+/** Nobody sees it after a line break, and hardly between words or sentences. */
 function mayEndBetween(node: Node, next: Node, isUrgent: boolean): boolean {
-	const isBetweenWords = (isText(node) && /\s$/.test(node.data)) || (isText(next) && /^\s/.test(next.data));
+	const isBetweenWords =
+		(isText(node) && /[\s\u3002]$/.test(node.data)) || (isText(next) && /^\s/.test(next.data));
 	return isLineBreak(node) || isBetweenWords || (isUrgent && !(isText(node) && isText(next)));
 }
 
 function isLineBreak(node: Node): boolean {
 	return isElement(node) && localNameOf(node) === "br";
+}
+
+function isRuby(node: Node): boolean {
+	return isElement(node) && localNameOf(node) === "ruby";
 }

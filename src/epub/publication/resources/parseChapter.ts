@@ -30,6 +30,7 @@ import { limitLists } from "../../documents/preparation/limits/limitLists.ts";
 import { limitMarkup } from "../../documents/preparation/limits/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limits/limitRubies.ts";
 import { limitStyleAttributes } from "../../documents/preparation/limits/limitStyleAttributes.ts";
+import { openLongPhrases } from "../../documents/preparation/limits/openLongPhrases.ts";
 import { restoreFields } from "../../documents/preparation/restoreFields.ts";
 
 /** Parses a chapter, without what would stop a browser. */
@@ -68,6 +69,7 @@ export async function parseChapter(
 	limitFormulas(document);
 	limitLists(document);
 	limitRubies(document);
+	openLongPhrases(document);
 	if (parked !== limited) {
 		restoreDirections(document);
 	}

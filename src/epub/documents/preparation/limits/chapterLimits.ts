@@ -193,6 +193,8 @@ export const chapterLimits = {
 	elementsInRuby: 500,
 	/** Readings on both sides take one. A hundred in each other take Chromium two seconds. */
 	rubiesInRuby: 10,
+	/** Some books have a whole chapter in one. */
+	blocksInPhrase: 300,
 	/** Accents and vowel signs on one letter. */
 	marksInARow: 40,
 	/** Of one text, for all marks together that turn its direction. WebKit takes up to four nanoseconds for each. */

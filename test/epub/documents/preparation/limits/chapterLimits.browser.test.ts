@@ -43,6 +43,7 @@ import {
 } from "../../../../../src/epub/documents/preparation/limits/limitPicturesOnPage.ts";
 import { limitRubies } from "../../../../../src/epub/documents/preparation/limits/limitRubies.ts";
 import { limitStyleAttributes } from "../../../../../src/epub/documents/preparation/limits/limitStyleAttributes.ts";
+import { openLongPhrases } from "../../../../../src/epub/documents/preparation/limits/openLongPhrases.ts";
 import { TableSpanProcessor } from "../../../../../src/epub/documents/preparation/limits/TableSpanProcessor.ts";
 import { DrawingPostponement } from "../../../../../src/epub/documents/preparation/postponedDrawings.ts";
 import { restoreFields } from "../../../../../src/epub/documents/preparation/restoreFields.ts";
@@ -450,6 +451,8 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toBeGreaterThan(20);
 	expect(countHidden(`<p>${"<b>a long line of verse</b>".repeat(15_000)}</p>`)).toBe(14_667);
 	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(9);
+	expect(countHidden(`<p>${"<ruby>a<rt>b</rt></ruby>".repeat(8000)}</p>`)).toBeGreaterThan(15);
+	expect(countHidden(`<p>${"aA".repeat(60_000)}</p>`)).toBeGreaterThan(20);
 	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toBe(17);
 	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
 	expect(countHidden(`<table>${sizes.join("")}</table>`)).toBeGreaterThan(500);
@@ -585,6 +588,16 @@ it("a ruby of hundreds of readings becomes plain text, with all rubies in it", (
 	const nested = parse(`<ruby>${short}<rt>c</rt></ruby><p>${"<ruby>a".repeat(12)}</p>`);
 	limitRubies(nested);
 	expect(nested.querySelectorAll("ruby").length).toBe(2);
+});
+
+it("phrases around hundreds of blocks are blocks themselves", () => {
+	const blocks = (count: number) => `a<i>${"<p>b</p>".repeat(count)}</i>`;
+	const document = parse(`<b style="color: red">${blocks(200)}${blocks(200)}</b><b>${blocks(300)}</b>`);
+	openLongPhrases(document);
+	const opened = document.querySelectorAll<HTMLElement>("[style*=block]");
+	expect(Array.from(opened, ({ localName, style }) => [localName, style.color, style.display])).toEqual([
+		["b", "red", "block"],
+	]);
 });
 
 it("lists go no deeper than any book's, and have a thousand numbers that don't follow from others", () => {
