@@ -2,6 +2,7 @@ import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { BackgroundWork, finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import {
@@ -197,7 +198,8 @@ export class SameOriginDocumentView extends IframeDocumentView {
 			);
 			this.#checkNotStale(generation);
 		}
-		if (root) {
+		// Chromium paints only what is seen of them.
+		if (root && isWebKit()) {
 			await finishUrgentWork(limitPaintOnPage(root));
 			this.#checkNotStale(generation);
 		}
