@@ -87,7 +87,7 @@ function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Bl
 		block.nodes.push(node);
 		block.length += lengthOf(node);
 		const next = run[index + 1];
-		if (next && block.length > longBlock && mayEndBetween(node, next, block.length > 2 * longBlock)) {
+		if (next && mayEndBetween(node, next, block.length / longBlock)) {
 			block = { nodes: [], length: 0 };
 			blocks.push(block);
 		}
@@ -104,11 +104,17 @@ function countPhrases(elements: readonly Element[]): number {
 	}, 0);
 }
 
-/** Nobody sees it after a line break, and hardly between words or sentences. */
-function mayEndBetween(node: Node, next: Node, isUrgent: boolean): boolean {
+/**
+ * Nobody sees it after a line break, and hardly between words or sentences, which only end a block that finds no line break in
+ * time. Before a line break it would leave an empty line.
+ */
+function mayEndBetween(node: Node, next: Node, fullness: number): boolean {
+	if (isLineBreak(node) || isLineBreak(next)) {
+		return isLineBreak(node) && fullness > 1;
+	}
 	const isBetweenWords =
 		(isText(node) && /[\s\u3002]$/.test(node.data)) || (isText(next) && /^\s/.test(next.data));
-	return isLineBreak(node) || isBetweenWords || (isUrgent && !(isText(node) && isText(next)));
+	return (isBetweenWords && fullness > 1.5) || (fullness > 2 && !(isText(node) && isText(next)));
 }
 
 function isLineBreak(node: Node): boolean {

@@ -731,6 +731,20 @@ describe("plugins that report", () => {
 		expect(result).toEqual({ negativeHorizontalMarginSelectors: selectors });
 	});
 
+	it("valueLimit, without rules that stop animations", async () => {
+		const { result } = await run("valueLimit", createPairs(), "*{animation:none}a{animation:b 1s}");
+		expect(result).toMatchObject({ crowdedRules: [{ kind: "animation", query: "a" }] });
+	});
+
+	it.each([
+		["a:focus{outline:thin dotted}b{border-radius:0}", []],
+		["a:focus{outline:thin dotted}b{border-radius:0 9px}", ["a"]],
+		["a{filter:blur(1px)}b{filter:none}", ["a"]],
+	])("paintLimit: %s", async (css, paintedSelectors) => {
+		const { result } = await run("paintLimit", { elements: 1, lines: 0, sources: null }, css);
+		expect(result).toMatchObject({ paintedSelectors });
+	});
+
 	it.each([
 		["body{background:#fff url(a)}", "rgb(255, 255, 255)"],
 		["html{background-color:red!important}html{background:blue}body{background:#fff}", "rgb(255, 0, 0)"],

@@ -44,15 +44,22 @@ export function* limitPaintOnPage(root: Element): StepwiseWork<void> {
 		if (index % elementsBetweenRests === elementsBetweenRests - 1) {
 			yield;
 		}
-		const place = Math.floor(boxOf(element).top / heightDrawnAtOnce);
 		for (const pseudo of pseudoElements) {
 			const style = viewOf(element).getComputedStyle(element, pseudo);
+			const hasFilter = /\(/.test(style.filter);
+			const hasBrokenLine =
+				brokenLine.test(style.borderStyle + style.outlineStyle) && /[1-9]/.test(style.borderRadius);
+			// Sizes take longer to find out, and few elements have either.
+			if (!hasFilter && !hasBrokenLine) {
+				continue;
+			}
+			const place = Math.floor(boxOf(element).top / heightDrawnAtOnce);
 			const width = pseudo ? readPixels(style.width) : offsetWidthOf(element);
 			const height = pseudo ? readPixels(style.height) : offsetHeightOf(element);
-			if (brokenLine.test(style.borderStyle + style.outlineStyle) && /[1-9]/.test(style.borderRadius)) {
+			if (hasBrokenLine) {
 				lines.set(place, (lines.get(place) ?? 0) + 2 * (width + height));
 			}
-			if (/\(/.test(style.filter)) {
+			if (hasFilter) {
 				filters.set(place, (filters.get(place) ?? 0) + 1 + (width * height) / areaOfFilter);
 			}
 		}

@@ -10,8 +10,8 @@ import { chapterLimits } from "./chapterLimits.ts";
 
 const blocks =
 	"address, article, aside, blockquote, center, dd, div, dl, dt, figure, footer, form, h1, h2, h3, h4, h5, h6, header, hr, li, main, nav, ol, p, pre, section, table, ul";
-/** As it looks around blocks while it is a phrase. */
-const openStyle = "display: block !important; margin: 0 !important; padding: 0 !important";
+/** Some books make them blocks themselves, so their margins stay. */
+const openStyle = "display: block !important";
 
 /** Browsers part a phrase around each block in it, and go through all parts for the next. One with hundreds becomes a block. */
 export function openLongPhrases(document: Document): void {

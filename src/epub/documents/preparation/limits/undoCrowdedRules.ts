@@ -34,7 +34,8 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	quote: {
 		most: chapterLimits.quotes,
 		leastElements: chapterLimits.quotes,
-		count: ({ length }) => length,
+		// Many books have a rule for each side.
+		count: (elements) => new Set(elements).size,
 		usual: {
 			query: "q",
 			// Rules of the book count more.

@@ -28,7 +28,7 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (declarations.some(isFloat)) {
 			add("float", "float: none !important; initial-letter: normal !important");
 		}
-		if (declarations.some(({ name }) => /^(?:-webkit-)?animation(?:-name)?$/.test(name))) {
+		if (declarations.some(isAnimation)) {
 			add("animation", "animation: none !important");
 		}
 		if (declarations.some(isTurned)) {
@@ -49,6 +49,11 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 
 export function isFloat({ name, value }: CssDeclaration): boolean {
 	return /^(?:float|(?:-webkit-)?initial-letter)$/.test(name) && !/^\s*(?:none|normal)\b/i.test(value);
+}
+
+/** Many books stop all animations for readers who want none. */
+function isAnimation({ name, value }: CssDeclaration): boolean {
+	return /^(?:-webkit-)?animation(?:-name)?$/.test(name) && !/^\s*none\s*$/i.test(value);
 }
 
 export function isTurned({ name }: CssDeclaration): boolean {

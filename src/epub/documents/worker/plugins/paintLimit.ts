@@ -51,6 +51,16 @@ export const paintLimit: StylesheetPlugin<"paintLimit"> = (styles, painted) => (
 
 function findPainted(styles: DocumentStyles): string[] {
 	const selectors = new Set<string>();
+	// Broken lines around square boxes cost nothing, and most books that underline with dots have no others.
+	let hasRoundCorners = false;
+	styles.forEachBlock(({ declarations }) => {
+		hasRoundCorners ||= declarations.some(isRound);
+	});
+	styles.forEachRule((rule) => {
+		hasRoundCorners ||= rule.kind === "unknown" && isRound({ name: "", value: rule.text });
+	});
+	const isPainted = (declaration: CssDeclaration) =>
+		isFilter(declaration) || (hasRoundCorners && isBrokenLine(declaration));
 	styles.forEachRule((rule) => {
 		if (rule.kind === "style" && rule.declarations.some(isPainted)) {
 			selectors.add(rule.declarations.some(isNested) ? "*" : toQuerySelector(rule.selector));
@@ -62,11 +72,16 @@ function findPainted(styles: DocumentStyles): string[] {
 	return [...selectors];
 }
 
-function isPainted({ name, value }: CssDeclaration): boolean {
-	return (
-		((name === "" || boxLine.test(name)) && brokenStyle.test(value)) ||
-		(/filter/.test(name || value) && !/^\s*none/.test(value))
-	);
+function isRound({ name, value }: Pick<CssDeclaration, "name" | "value">): boolean {
+	return /radius/.test(name || value) && /[^0\s]/.test(value);
+}
+
+function isBrokenLine({ name, value }: CssDeclaration): boolean {
+	return (name === "" || boxLine.test(name)) && brokenStyle.test(value);
+}
+
+function isFilter({ name, value }: CssDeclaration): boolean {
+	return /filter/.test(name || value) && !/^\s*none/.test(value);
 }
 
 /**

@@ -434,6 +434,17 @@ it("a chapter longer than any book ends somewhere", () => {
 	expect(limitMarkup(withPicture, 12_000).length).toBe(5_000_000);
 });
 
+it("a long run is parted behind line breaks, where nobody sees it", () => {
+	const { documentElement: root } = parse(`<p>${"<ruby>a<rt>b</rt></ruby>。<br>".repeat(3000)}</p>`);
+	hideFarBlocks(root, new DomMutationRecorder());
+	const ends = Array.from(
+		root.querySelectorAll("p > :not(ruby, br)"),
+		({ lastChild }) => lastChild?.nodeName,
+	);
+	expect(ends.length).toBeGreaterThan(5);
+	expect(new Set(ends)).toEqual(new Set(["BR"]));
+});
+
 it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	const countHidden = (content: string) => {
 		const { documentElement: root } = parse(content);
