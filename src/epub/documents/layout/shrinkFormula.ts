@@ -87,7 +87,12 @@ function* breakLines(formula: Element, room: number): Rounds<boolean> {
 }
 
 function getStyleInLine(part: Element): StyleValues {
-	if (localNameOf(part) !== "mo") {
+	const name = localNameOf(part);
+	if (name === "mtable") {
+		// With any other display, a matrix would lose its rows.
+		return { ...styleInLine, display: "inline-table", "vertical-align": "middle" };
+	}
+	if (name !== "mo") {
 		return styleInLine;
 	}
 	// Only rows of formulas know what needs space around it.

@@ -103,6 +103,12 @@ describe("what sticks out of a page", () => {
 		],
 		["preformatted text", `<pre id="x" style="width: 450px">${"a b ".repeat(10)}</pre>`, "", true],
 		[
+			"code in a box as wide as some letters",
+			`<pre id="x" style="width: 10em">${"a".repeat(18)}</pre>`,
+			"",
+			true,
+		],
+		[
 			"a box that is placed",
 			'<div id="x" style="position: absolute; left: 250px; width: 100px">a</div>',
 			"translateX(-50px)",
@@ -174,11 +180,15 @@ describe("what sticks out of a page", () => {
 			(parts: string) => `<semantics><mrow>${parts}</mrow><annotation>a</annotation></semantics>`,
 		],
 	])("is broken into lines in a formula that nobody could read otherwise: %s", async (_, wrap) => {
-		const page = await showPage(`<math display="block">${wrap("<mi>a</mi><mo>+</mo>".repeat(60))}</math>`);
+		const matrix = "<mtable><mtr><mtd>a</mtd></mtr><mtr><mtd>b</mtd></mtr></mtable>";
+		const parts = matrix + "<mo>+</mo><mi>a</mi>".repeat(60);
+		const page = await showPage(`<math display="block">${wrap(parts)}</math>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
 		const formula = page.querySelector("math") as Element;
 		expect(getComputedStyle(formula).fontSize).toBe("16px");
 		expect(formula.getBoundingClientRect().height).toBeLessThan(250);
+		const [upper, lower] = Array.from(page.querySelectorAll("mtd"), (cell) => cell.getBoundingClientRect());
+		expect(lower?.top).toBeGreaterThanOrEqual(upper?.bottom ?? Number.NaN);
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 	});
 

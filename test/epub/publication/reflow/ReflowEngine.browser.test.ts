@@ -202,6 +202,12 @@ describe("a page end", () => {
 			`${lines(25)}<figure>${image(100, 100)}<figcaption><h2>Heading</h2></figcaption></figure>`,
 			/^100/,
 		],
+		["may stand below a bold caption", `${lines(25)}<p>${image(100, 100)}</p><p><b>Caption</b></p>`, /^100/],
+		[
+			"may stand below a bold line that belongs to a table",
+			`${lines(29)}<table><tr><td>Cell</td></tr></table><p><b>Caption</b></p>`,
+			/^100/,
+		],
 	])("%s", async (_, html, nextPage) => {
 		const styles = `${ownStyles} h2 { font: inherit } figure { margin: 0 } img { display: block }`;
 		const texts = textsOf(cutPages(await openPageFrame(html + lines(9), styles)));

@@ -1,6 +1,6 @@
 import { isElement, isText, parentOf } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
-import { deepestFirstVisible } from "../dom/domSteps.ts";
+import { deepestFirstVisible, deepestLastVisible } from "../dom/domSteps.ts";
 import type { RangeScope } from "../scopes/RangeScope.ts";
 
 const mostLines = 2;
@@ -20,6 +20,17 @@ export function isLonelyTitle(run: RangeScope, breakPoint: BreakPoint): boolean 
 		isText(next) &&
 		!isBold(next) &&
 		isBold(deepestFirstVisible(run.getStartNode())) &&
-		run.getBoundingClientRect().height < (mostLines + 0.5) * run.getLineHeightInClientRectPx()
+		run.getBoundingClientRect().height < (mostLines + 0.5) * run.getLineHeightInClientRectPx() &&
+		!isCaption(run)
+	);
+}
+
+/** Below a picture or a table, a bold line belongs to what stands above it. */
+function isCaption(run: RangeScope): boolean {
+	const before = run.getPreviousLeaf(true);
+	const last = before && deepestLastVisible(before.getEndNode());
+	const parent = last && parentOf(last);
+	return (
+		isElement(parent) && (!isText(last) || Element.prototype.closest.call(parent, "table, svg") !== null)
 	);
 }
