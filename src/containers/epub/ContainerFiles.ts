@@ -2,6 +2,7 @@ import type { IResourceMetadata } from "../../core/io/resource.ts";
 import { percentDecode } from "../../core/url/percentEncoding.ts";
 import { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
+import { readCodePage437AsUtf8 } from "../zip/worker/codePage437.ts";
 
 /** The files that a container really has, to find those that a book calls by wrong addresses. */
 export class ContainerFiles {
@@ -37,7 +38,14 @@ export class ContainerFiles {
 	}
 
 	#findFolded(address: string): string | undefined {
-		this.#byFoldedUrl ??= new Map(Array.from(this.#urls, (url) => [URLUtils.foldPath(url), url]));
+		if (!this.#byFoldedUrl) {
+			this.#byFoldedUrl = new Map();
+			for (const url of this.#urls) {
+				// Some archives have names in UTF-8 and don't say so. The container finds these as well.
+				const name = url.includes("%") ? readCodePage437AsUtf8(percentDecode(url)) : null;
+				this.#byFoldedUrl.set(URLUtils.foldPath(name === null ? url : encodeURI(name)), url);
+			}
+		}
 		return this.#byFoldedUrl.get(URLUtils.foldPath(address));
 	}
 

@@ -56,6 +56,8 @@ export class EpubOpfManifest {
 	#navigationItem: EpubOpfManifestItem | null = null;
 	#coverItem: EpubOpfManifestItem | null = null;
 	readonly #files: ContainerFiles | null;
+	/** The addresses of items whose files the container lacks. */
+	readonly #missing = new Set<string>();
 
 	private constructor(files: ContainerFiles | null) {
 		this.#files = files;
@@ -83,10 +85,14 @@ export class EpubOpfManifest {
 			}
 		}
 		for (const { item, url } of corrections) {
-			// A file that another item names has its place in the book already.
-			if (!manifest.getItemByUrl(url)) {
+			const owner = manifest.getItemByUrl(url);
+			// Some books list a file twice.
+			if (!owner || hrefOf(owner) === hrefOf(item)) {
 				item.correctUrl(url);
 				manifest.#addUrl(item);
+			} else {
+				// Excerpts list chapters that they lack, and another volume may have one of that name.
+				manifest.#missing.add(item.getContentUrl().href);
 			}
 		}
 		return manifest;
@@ -98,7 +104,8 @@ export class EpubOpfManifest {
 
 	/** The address of the file that is meant, where there is none at this one. */
 	correctUrl(url: URL): URL {
-		return this.#files?.findMeant(url) ?? url;
+		const meant = this.#files?.findMeant(url);
+		return meant && !this.#missing.has(URLUtils.getUrlWithoutHash(url)) ? meant : url;
 	}
 
 	getNavigationItem(): EpubOpfManifestItem | null {
@@ -166,6 +173,10 @@ export class EpubOpfManifest {
 		}
 		return item;
 	}
+}
+
+function hrefOf({ element }: EpubOpfManifestItem): string | null {
+	return element.getAttribute("href");
 }
 
 function readMediaType(declared: string, url: URL): string {

@@ -133,6 +133,39 @@ describe("opening a container", () => {
 		container.destroy();
 	});
 
+	it("keeps the addresses of files whose archive doesn't say that its names are UTF-8", async () => {
+		const paths = ["Größe/toc.xhtml", "Größe/a.xhtml", "Länge/a.xhtml"];
+		const writeItem = (path: string) =>
+			`<item id="${path}" href="${path}" media-type="application/xhtml+xml"/>`;
+		const archive = buildZip([
+			{ path: "META-INF/container.xml", data: writeContainer("content.opf") },
+			{ path: "content.opf", data: writePackage({ manifest: paths.map(writeItem).join("") }) },
+			...paths.map((path) => ({ path, flags: 0 })),
+		]);
+		const container = await EpubOcfResourceProvider.createFromArrayBuffer(archive.buffer, true);
+		const book = container.getDefaultPublication();
+		const contents = book?.getContentDocumentByUrl("Größe/toc.xhtml")?.getContentUrl();
+		expect(decodeURIComponent(contents?.pathname ?? "")).toBe("/Größe/toc.xhtml");
+		container.destroy();
+	});
+
+	it("shows no other volume's chapter in place of a missing one", async () => {
+		const manifest = [1, 2]
+			.map((volume) => `<item id="v${volume}" href="${volume}/a.xhtml" media-type="application/xhtml+xml"/>`)
+			.join("");
+		const archive = buildZip([
+			{ path: "META-INF/container.xml", data: writeContainer("content.opf") },
+			{ path: "content.opf", data: writePackage({ manifest, spine: '<itemref idref="v2"/>' }) },
+			{ path: "1/a.xhtml", data: "" },
+		]);
+		const container = await EpubOcfResourceProvider.createFromArrayBuffer(archive.buffer, true);
+		const provider = container.getDefaultPublication()?.getEpubResourceProvider();
+		expect(await caught(provider?.fetch("2/a.xhtml#part") ?? Promise.resolve())).toMatchObject({
+			message: expect.stringContaining("RESOURCE_NOT_FOUND"),
+		});
+		container.destroy();
+	});
+
 	it("passes over packages that cannot be read", async () => {
 		const { container } = await createBook({
 			files: {

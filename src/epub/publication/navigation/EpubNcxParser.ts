@@ -58,13 +58,15 @@ export class EpubNcxParser {
 
 	/** Some writers put all points into others without a label, which would take everything along. */
 	async #parseNavMap(map: Element): Promise<EpubNavigationItem[]> {
-		let items = await this.#parseNavPoints(map);
-		if (items.length === 0) {
-			for (const navPoint of getChildren(map, "navPoint")) {
-				items = items.concat(await this.#parseNavMap(navPoint));
-			}
+		const items = await this.#parseNavPoints(map);
+		if (items.length > 0) {
+			return items;
 		}
-		return items;
+		const lists: EpubNavigationItem[][] = [];
+		for (const navPoint of getChildren(map, "navPoint")) {
+			lists.push(await this.#parseNavMap(navPoint));
+		}
+		return lists.flat();
 	}
 
 	async #parseNavPoints(parent: Element): Promise<EpubNavigationItem[]> {
