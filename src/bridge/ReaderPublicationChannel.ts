@@ -120,6 +120,7 @@ export class ReaderPublicationChannel extends BridgeChannel {
 	/** Called before the publication is destroyed. */
 	handleReaderPublicationUnloaded(publicationId: number): void {
 		this.#openRequests.end(publicationId);
+		this.#ttsTimelines.forgetAwaited(publicationId);
 		for (const timelineId of this.#ttsTimelines.getTimelineIds(publicationId)) {
 			this.destroySyncMediaTimeline(timelineId);
 		}

@@ -19,7 +19,11 @@ export class TtsSynthesizerProxy implements ITtsSynthesizer {
 		this.#channel = channel;
 	}
 
+	/** The player before falls silent: from now on its own pause would come to nothing. */
 	init(context: ITtsSynthesizerContext): void {
+		if (this.#context) {
+			this.clearAndPause();
+		}
 		this.#context = context;
 	}
 

@@ -8,6 +8,11 @@ import type { TtsSynthesizerChannel } from "./TtsChannel.ts";
 
 type Synthesizers = Pick<TtsSynthesizerChannel, "createTtsSynthesizerProxy" | "destroyTtsSynthesizerProxy">;
 
+interface TtsTimelineRecord {
+	readonly publicationId: number;
+	readonly synthesizerId: number;
+}
+
 interface AnnotationLayers {
 	/** Throws for an id that the host has given to no layer. */
 	getAnnotationLayer(layerId: number): IReaderViewAnnotationLayer;
@@ -18,9 +23,9 @@ export class TtsTimelines {
 	readonly #synthesizers: Synthesizers;
 	readonly #annotationLayers: AnnotationLayers;
 	/** By timeline id. Hosts may give an id anew, also to a timeline of another publication. */
-	readonly #timelines = new Map<number, { publicationId: number; synthesizerId: number }>();
-	/** The synthesizers of timelines that are being made. */
-	readonly #awaitedSynthesizerIds: number[] = [];
+	readonly #timelines = new Map<number, TtsTimelineRecord>();
+	/** Those that are being made. */
+	readonly #awaited = new Set<TtsTimelineRecord>();
 
 	constructor(synthesizers: Synthesizers, annotationLayers: AnnotationLayers) {
 		this.#synthesizers = synthesizers;
@@ -44,13 +49,14 @@ export class TtsTimelines {
 			defaultTtsRendererOptions: readOptionalRecord(payload, "ttsRendererOptions"),
 			defaultTtsSynthesizer: this.#synthesizers.createTtsSynthesizerProxy(synthesizerId),
 		};
-		this.#awaitedSynthesizerIds.push(synthesizerId);
+		const record = { publicationId, synthesizerId };
+		this.#awaited.add(record);
 		try {
 			const timeline = await publication.createTtsSyncMediaTimeline(readerDocuments, options, onProgress);
-			this.#timelines.set(timelineId, { publicationId, synthesizerId });
+			this.#timelines.set(timelineId, record);
 			return timeline;
 		} finally {
-			this.#awaitedSynthesizerIds.splice(this.#awaitedSynthesizerIds.indexOf(synthesizerId), 1);
+			this.#awaited.delete(record);
 		}
 	}
 
@@ -59,9 +65,18 @@ export class TtsTimelines {
 		const timeline = this.#timelines.get(timelineId);
 		if (timeline) {
 			this.#timelines.delete(timelineId);
-			const others = Array.from(this.#timelines.values(), ({ synthesizerId }) => synthesizerId);
-			if (![...others, ...this.#awaitedSynthesizerIds].includes(timeline.synthesizerId)) {
+			const others = [...this.#timelines.values(), ...this.#awaited];
+			if (!others.some(({ synthesizerId }) => synthesizerId === timeline.synthesizerId)) {
 				this.#synthesizers.destroyTtsSynthesizerProxy(timeline.synthesizerId);
+			}
+		}
+	}
+
+	/** For a publication that is closed: the host gets none of those that are still being made. */
+	forgetAwaited(publicationId: number): void {
+		for (const record of this.#awaited) {
+			if (record.publicationId === publicationId) {
+				this.#awaited.delete(record);
 			}
 		}
 	}

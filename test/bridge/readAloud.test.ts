@@ -74,7 +74,10 @@ describe("The host's synthesizer", () => {
 		hear("Error", { error: "no voice" });
 		// The player before, which ends late.
 		const former = { ...context };
+		synthesizer.init(former);
 		takeSent();
+		synthesizer.init(context);
+		expect(takeSent()).toEqual([{ type: "ITtsClearAndPauseNotification", ttsSynthesizerId: 3 }]);
 		synthesizer.pause(former);
 		synthesizer.destroy(former);
 		expect(takeSent()).toEqual([]);
@@ -184,6 +187,15 @@ describe("A read-aloud timeline of the host", () => {
 		expect(takeSent()).not.toContainEqual({ type: "ITtsDestroyNotification", ttsSynthesizerId: 3 });
 		channel.handleReaderPublicationUnloaded(6);
 		expect(takeSent()).toEqual([{ type: "ITtsDestroyNotification", ttsSynthesizerId: 3 }]);
+	});
+
+	it("keeps no synthesizer for a timeline of its book that nobody will get", async () => {
+		const { channel, request, takeSent } = open();
+		await request();
+		const next = request({ syncMediaTimelineId: 10 });
+		channel.handleReaderPublicationUnloaded(5);
+		await expect(next).rejects.toMatchObject({ errorType: "ABORTED" });
+		expect(takeSent()).toContainEqual({ type: "ITtsDestroyNotification", ttsSynthesizerId: 3 });
 	});
 
 	it("outlives the book that had its id before", async () => {
