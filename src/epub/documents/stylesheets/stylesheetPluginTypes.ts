@@ -69,10 +69,10 @@ export interface StylesheetPluginOptions {
 export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
 /**
- * What a chapter can't have many of: elements that float, move, write quotation marks or have a direction of their own, and
- * letters in phrases that stay on one line.
+ * What a chapter can't have many of: elements that float, move, write quotation marks, or have many shadows or a direction of their
+ * own, and letters in phrases that stay on one line.
  */
-export type CrowdedKind = "animation" | "float" | "quote" | "direction" | "phrase";
+export type CrowdedKind = "animation" | "float" | "quote" | "direction" | "phrase" | "shadow";
 
 /** A rule for elements of such a kind. */
 export interface CrowdedRule {

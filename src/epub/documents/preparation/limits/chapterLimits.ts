@@ -61,6 +61,8 @@ export const chapterLimits = {
 	blurredArea: 25_000_000,
 	/** For all elements of a chapter, blurred or not. Pictures can be made of hundreds of them. */
 	sharpShadows: 20_000,
+	/** With more shadows behind their letters than a few. WebKit takes half a millisecond to draw one with twenty. */
+	shadowedPhrases: 1000,
 	/** In one part of a formula. Browsers look at all of them whenever one is added. */
 	siblingsInFormulas: 1000,
 	/** Of elements in the same formula, for all long ones together. Each takes two nanoseconds. */

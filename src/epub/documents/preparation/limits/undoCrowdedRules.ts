@@ -48,6 +48,11 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		count: countInOneBlock,
 		usual: { query: turned, plainCss: `${turned} { unicode-bidi: normal !important }` },
 	},
+	shadow: {
+		most: chapterLimits.shadowedPhrases,
+		leastElements: chapterLimits.shadowedPhrases,
+		count: ({ length }) => length,
+	},
 	phrase: {
 		most: chapterLimits.lettersInPhrases,
 		leastElements: 0,

@@ -1,10 +1,13 @@
 import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";
+import { splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import { flatten } from "../nestedRules.ts";
 import { toQuerySelector } from "../selectors.ts";
 import { ValueMeter } from "../ValueMeter.ts";
 
+/** That make letters look raised, or cut in. */
+const fewShadows = 4;
 const quote = /^(?:no-)?(open|close)-quote$/i;
 const quotes = /\b(no-)?(open|close)-quote\b/gi;
 
@@ -31,6 +34,9 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (declarations.some(isAnimation)) {
 			add("animation", "animation: none !important");
 		}
+		if (declarations.some(hasManyShadows)) {
+			add("shadow", "text-shadow: none !important");
+		}
 		if (declarations.some(isTurned)) {
 			add("direction", "unicode-bidi: normal !important");
 		}
@@ -54,6 +60,10 @@ export function isFloat({ name, value }: CssDeclaration): boolean {
 /** Many books stop all animations for readers who want none. */
 function isAnimation({ name, value }: CssDeclaration): boolean {
 	return /^(?:-webkit-)?animation(?:-name)?$/.test(name) && !/^\s*none\s*$/i.test(value);
+}
+
+function hasManyShadows({ name, value }: CssDeclaration): boolean {
+	return name === "text-shadow" && splitList(value).length > fewShadows;
 }
 
 export function isTurned({ name }: CssDeclaration): boolean {
