@@ -29,7 +29,10 @@ interface SearchRecord {
 	readonly readerPublications: ReadonlySet<IReaderPublication>;
 }
 
-/** How soon a search that was given up looks again whether it may go on. */
+/**
+ * How soon a search that was given up looks again whether it may go on. Hosts ask for hits in portions: if each
+ * answer woke the old search, it would read a chapter while the next portion is wanted.
+ */
 const lookAgainMs = 30;
 
 /** Searches for the host, which chooses the ids of its queries, iterators and agents. */

@@ -2,6 +2,7 @@ import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClien
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { XmlSerializer } from "../../../core/xml/XmlSerializer.ts";
@@ -260,7 +261,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 			new VendorUnprefixerPlugin(),
 			new PaintLimitPlugin(drawings.getPainted(), ({ filteredSelectors, paintedSelectors }) => {
 				drawings.limitFilters(this.parts.document, filteredSelectors);
-				markPainted(this.parts.document, paintedSelectors);
+				// Pages are only checked there.
+				if (isWebKit()) {
+					markPainted(this.parts.document, paintedSelectors);
+				}
 			}),
 			new TouchActionPlugin(context.getRendererRuntime()),
 		];

@@ -7,11 +7,10 @@ const clickDelayMs = 1000;
 
 /** For all documents: the reader's tap counts once, whichever of them makes use of it. */
 let lastFollowed = Number.NEGATIVE_INFINITY;
-let endOfRest = Number.NEGATIVE_INFINITY;
 
 /**
  * Whether a scripted document may lead out of the book. Its scripts forge clicks and could ask thousands of times after one
- * tap, so each tap opens one link.
+ * tap, so each tap opens one link at most.
  */
 export class OutsideLinks {
 	#lastTap = Number.NEGATIVE_INFINITY;
@@ -20,7 +19,7 @@ export class OutsideLinks {
 	/** A tap or a key that the reader's own script saw. Screen readers only click. */
 	noteTap(isClick: boolean): void {
 		const now = performance.now();
-		if (now >= endOfRest && (!isClick || now - this.#lastTap > clickDelayMs)) {
+		if (now - lastFollowed >= intervalMs && (!isClick || now - this.#lastTap > clickDelayMs)) {
 			this.#lastTap = now;
 		}
 	}
@@ -35,18 +34,17 @@ export class OutsideLinks {
 	mayFollow(): boolean {
 		const now = performance.now();
 		const { userActivation } = navigator as { userActivation?: { readonly isActive: boolean } };
-		if (now < endOfRest || userActivation?.isActive === false) {
-			return false;
-		}
-		const isFresh = (input: number) => input > lastFollowed && now - input < inputLifetimeMs;
-		const isTapped = isFresh(this.#lastTap);
-		// Nobody vouches for taps in frames inside the document, but the browser knows of some tap. It doesn't say of which.
-		const isToldAndActive = isFresh(this.#lastToldInput) && now - lastFollowed >= inputLifetimeMs;
-		if (!isTapped && !(userActivation && isToldAndActive)) {
+		const isRecent = (time: number) => now - time < inputLifetimeMs;
+		const isTapped =
+			this.#lastTap > lastFollowed && isRecent(this.#lastTap) && userActivation?.isActive !== false;
+		// Nobody vouches for taps in frames inside the document. The browser knows of some tap, but not whether it has opened a
+		// link already: so the last link must be long ago.
+		const isToldAndActive =
+			isRecent(this.#lastToldInput) && !isRecent(lastFollowed) && userActivation?.isActive === true;
+		if (!isTapped && !isToldAndActive) {
 			return false;
 		}
 		lastFollowed = now;
-		endOfRest = now + intervalMs;
 		return true;
 	}
 }

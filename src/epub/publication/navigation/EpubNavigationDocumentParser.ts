@@ -1,4 +1,5 @@
 import {
+	childElementsOf,
 	childNodesOf,
 	findAll,
 	getAttribute,
@@ -46,7 +47,7 @@ export class EpubNavigationDocumentParser {
 			}
 			let title: string | null = null;
 			let items: EpubNavigationItem[] = [];
-			for (const child of getChildElements(nav)) {
+			for (const child of Array.from(childElementsOf(nav))) {
 				const name = localNameOf(child);
 				if (/^h[1-6]$/.test(name)) {
 					title = textContentOf(child);
@@ -63,7 +64,7 @@ export class EpubNavigationDocumentParser {
 
 	async #parseNavList(list: Element): Promise<EpubNavigationItem[]> {
 		const items: EpubNavigationItem[] = [];
-		for (const entry of getChildElements(list)) {
+		for (const entry of Array.from(childElementsOf(list))) {
 			const item = localNameOf(entry) === "li" ? await this.#parseEntry(entry) : null;
 			if (item) {
 				items.push(item);
@@ -78,7 +79,7 @@ export class EpubNavigationDocumentParser {
 		let label = "";
 		let target: NavigationTarget | null = null;
 		let children: EpubNavigationItem[] = [];
-		for (const child of getChildElements(entry)) {
+		for (const child of Array.from(childElementsOf(entry))) {
 			switch (localNameOf(child)) {
 				case "a": {
 					const href = getAttribute(child, "href");
@@ -101,10 +102,6 @@ export class EpubNavigationDocumentParser {
 		label = tidyLabel(label) || tidyLabel(getOwnText(entry));
 		return label || children.length > 0 ? new EpubNavigationItem(id, label, target, children) : null;
 	}
-}
-
-function getChildElements(parent: Element): Element[] {
-	return Array.from(childNodesOf(parent)).filter(isElement);
 }
 
 function tidyLabel(label: string): string {

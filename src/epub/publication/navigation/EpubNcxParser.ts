@@ -1,9 +1,8 @@
 import {
-	childNodesOf,
+	childElementsOf,
 	firstChildOf,
 	firstElementChildOf,
 	getAttribute,
-	isElement,
 	isText,
 	localNameOf,
 	rootOf,
@@ -36,7 +35,7 @@ export class EpubNcxParser {
 			}
 		};
 		const root = rootOf(this.#document);
-		for (const list of root ? getChildElements(root) : []) {
+		for (const list of root ? Array.from(childElementsOf(root)) : []) {
 			switch (localNameOf(list)) {
 				case "navMap":
 					add(NavigationCollectionType.TOC, null, await this.#parseNavMap(list));
@@ -101,12 +100,8 @@ export class EpubNcxParser {
 	}
 }
 
-function getChildElements(parent: Element): Element[] {
-	return Array.from(childNodesOf(parent)).filter(isElement);
-}
-
 function getChildren(parent: Element, name: string): Element[] {
-	return getChildElements(parent).filter((child) => localNameOf(child) === name);
+	return Array.from(childElementsOf(parent)).filter((child) => localNameOf(child) === name);
 }
 
 /** The text as it stands. Some writers forget the element around it, or put others inside. */

@@ -14,6 +14,7 @@ import type { StepwiseWork } from "../../../../engine/support/BackgroundWork.ts"
 import { readPixels, viewOf } from "../../layout/elementStyles.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findBySelector } from "./findBySelector.ts";
+import { heightDrawnAtOnce } from "./limitPicturesOnPage.ts";
 
 const marked = "data-lumestra-painted";
 const pseudoElements = ["", "::before", "::after"];
@@ -21,8 +22,6 @@ const brokenLine = /dotted|dashed/;
 const elementsBetweenRests = 500;
 /** In pixels. So much of an element takes as long as a filter on a letter. */
 const areaOfFilter = 100_000;
-/** In pixels. Browsers draw as much at once of what is read downwards. */
-const heightDrawnAtOnce = 3000;
 
 /** The selectors find what may have broken lines around it, or a filter. Pages of a chapter keep the marks. */
 export function markPainted(document: Document, selectors: readonly string[]): void {
@@ -32,7 +31,7 @@ export function markPainted(document: Document, selectors: readonly string[]): v
 }
 
 /**
- * Takes round corners and filters from a laid out page that has too much of them. Browsers draw each dot of a line around
+ * Takes round corners and filters from a laid out page that has too much of them. WebKit draws each dot of a line around
  * corners, also where it lies outside or is too small to be seen, and boxes can be a hundred times as large as the page.
  */
 export function* limitPaintOnPage(root: Element): StepwiseWork<void> {

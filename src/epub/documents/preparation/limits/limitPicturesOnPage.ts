@@ -11,7 +11,7 @@ export const cheapPixelsAttribute = "data-lumestra-cheap-pixels";
 /** No page shows more different ones, so their bytes don't count. */
 const mostDifferent = 20;
 /** In pixels of CSS: what browsers draw at once of a long document, around what the reader sees. */
-const heightDrawnAtOnce = 3000;
+export const heightDrawnAtOnce = 3000;
 
 interface ShownDrawing {
 	element: Element;

@@ -17,23 +17,20 @@ const plainQuotes = `:where(q)::before { content: "\u201c" } :where(q)::after { 
 
 interface Crowd {
 	most: number;
-	/** Chapters with fewer elements needn't be searched. */
-	leastElements: number;
-	count(elements: readonly Element[]): number;
+	/** Chapters with fewer elements needn't be searched. The same as `most`, unless one can count for several. */
+	leastElements?: number;
+	/** Without it each that a rule finds counts for one. */
+	count?(elements: readonly Element[]): number;
 	/** What browsers do without a rule of the book. */
 	usual?: Omit<CrowdedRule, "kind">;
 }
 
 const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
-	animation: {
-		most: chapterLimits.animatedElements,
-		leastElements: chapterLimits.animatedElements,
-		count: ({ length }) => length,
-	},
-	float: { most: chapterLimits.floats, leastElements: chapterLimits.floats, count: ({ length }) => length },
+	animation: { most: chapterLimits.animatedElements },
+	float: { most: chapterLimits.floats },
+	shadow: { most: chapterLimits.shadowedPhrases },
 	quote: {
 		most: chapterLimits.quotes,
-		leastElements: chapterLimits.quotes,
 		// Many books have a rule for each side.
 		count: (elements) => new Set(elements).size,
 		usual: {
@@ -44,28 +41,18 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	},
 	direction: {
 		most: chapterLimits.directionsInBlock,
-		leastElements: chapterLimits.directionsInBlock,
 		count: countInOneBlock,
 		usual: { query: turned, plainCss: `${turned} { unicode-bidi: normal !important }` },
 	},
-	shadow: {
-		most: chapterLimits.shadowedPhrases,
-		leastElements: chapterLimits.shadowedPhrases,
-		count: ({ length }) => length,
-	},
-	phrase: {
-		most: chapterLimits.lettersInPhrases,
-		leastElements: 0,
-		count: countLetters,
-	},
+	phrase: { most: chapterLimits.lettersInPhrases, leastElements: 0, count: countLetters },
 };
 
 /** The styles that a chapter needs in place of the rules that hold for too many elements, or would take too long to tell. */
 export function undoCrowdedRules(document: Document, rules: readonly CrowdedRule[]): string {
 	const { length } = findAllInDocument(document, "*");
 	return Object.entries(crowds)
-		.filter(([, { leastElements }]) => length > leastElements)
-		.flatMap(([kind, { most, count, usual }]) => {
+		.filter(([, { most, leastElements = most }]) => length > leastElements)
+		.flatMap(([kind, { most, count = countEach, usual }]) => {
 			const found = [...(usual ? [usual] : []), ...rules.filter((rule) => rule.kind === kind)];
 			const isCrowded =
 				length * found.length > chapterLimits.comparedElements ||
@@ -73,6 +60,10 @@ export function undoCrowdedRules(document: Document, rules: readonly CrowdedRule
 			return isCrowded ? found.map(({ plainCss }) => plainCss) : [];
 		})
 		.join("\n");
+}
+
+function countEach({ length }: readonly Element[]): number {
+	return length;
 }
 
 /** Up to the first that are too many: where elements hold each other, their texts are endless. */
