@@ -1,3 +1,4 @@
+import { FilesByPath } from "../containers/zip/FilesByPath.ts";
 import { IoError, IoErrorType } from "../core/io/IoError.ts";
 import type {
 	IByteRange,
@@ -26,9 +27,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 	readonly #baseUrl: URL;
 	readonly #settings: BridgeResourceProviderSettings;
 	readonly #manifest: IResourceMetadata[] | null;
-	readonly #byPath = new Map<string, IResourceMetadata>();
-	/** Many books spell the names of their files in another way than the archive does. */
-	readonly #byFoldedPath = new Map<string, IResourceMetadata>();
+	readonly #byPath = new FilesByPath<IResourceMetadata>();
 
 	constructor(baseUrl: URL, settings: BridgeResourceProviderSettings) {
 		this.#baseUrl = baseUrl;
@@ -69,9 +68,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 	/** Null for what the manifest lacks, and for everything when there is none. */
 	getResourceMetadata(url: URL): IResourceMetadata | null {
 		const path = URLUtils.getSubpath(url, this.#baseUrl);
-		return path === null
-			? null
-			: (this.#byPath.get(path) ?? this.#byFoldedPath.get(URLUtils.foldPath(path)) ?? null);
+		return path === null ? null : this.#byPath.find(path);
 	}
 
 	isUrlSupportedByBrowser(url: URL | string): boolean {
@@ -96,10 +93,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 			}
 			const metadata = { acceptsRanges, mediaType, pathRelativeToBaseUrl, size, url: url.href };
 			manifest.push(metadata);
-			this.#byPath.set(pathRelativeToBaseUrl, metadata);
-		}
-		for (const [path, metadata] of this.#byPath) {
-			this.#byFoldedPath.set(URLUtils.foldPath(path), metadata);
+			this.#byPath.add(pathRelativeToBaseUrl, metadata);
 		}
 		return manifest;
 	}

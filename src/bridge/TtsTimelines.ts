@@ -53,6 +53,7 @@ export class TtsTimelines {
 		this.#awaited.add(record);
 		try {
 			const timeline = await publication.createTtsSyncMediaTimeline(readerDocuments, options, onProgress);
+			this.handleTimelineRemoved(timelineId);
 			this.#timelines.set(timelineId, record);
 			return timeline;
 		} finally {

@@ -198,6 +198,19 @@ describe("A read-aloud timeline of the host", () => {
 		expect(takeSent()).toContainEqual({ type: "ITtsDestroyNotification", ttsSynthesizerId: 3 });
 	});
 
+	it("ends the synthesizer of the one that had its id before", async () => {
+		const { request, takeSent } = open();
+		const wasEnded = () =>
+			takeSent().some(
+				({ type, ttsSynthesizerId }) => type === "ITtsDestroyNotification" && ttsSynthesizerId === 3,
+			);
+		await request();
+		await request();
+		expect(wasEnded()).toBe(false);
+		await request({ ttsSynthesizerId: 4 });
+		expect(wasEnded()).toBe(true);
+	});
+
 	it("outlives the book that had its id before", async () => {
 		const { channel, request, syncMediaChannel, takeSent } = open();
 		await request();

@@ -2,32 +2,34 @@ import type { IResourceMetadata } from "../../core/io/resource.ts";
 import { percentDecode } from "../../core/url/percentEncoding.ts";
 import { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
-import { readCodePage437AsUtf8 } from "../zip/worker/codePage437.ts";
+import { FilesByPath } from "../zip/FilesByPath.ts";
 
 /** The files that a container really has, to find those that a book calls by wrong addresses. */
 export class ContainerFiles {
 	readonly #baseUrl: URL;
-	readonly #urls: ReadonlySet<string>;
-	/** Made for the first address that isn't just right. */
-	#byFoldedUrl: Map<string, string> | null = null;
+	readonly #urls: readonly string[];
+	readonly #byUrl = new FilesByPath<string>();
 	/** Made for the first that leads nowhere. Null stands for several files of one name. */
 	#byName: Map<string, string | null> | null = null;
 
 	constructor(baseUrl: URL, files: readonly IResourceMetadata[]) {
 		this.#baseUrl = baseUrl;
-		this.#urls = new Set(files.map(({ url }) => url));
+		this.#urls = files.map(({ url }) => url);
+		for (const url of this.#urls) {
+			this.#byUrl.add(url, url);
+		}
 	}
 
-	/** Null for an address that is right or outside the container, and where no file is like it. */
+	/** Null for an address at which the container finds a file, for one outside it, and where no file is like it. */
 	findMeant(url: URL): URL | null {
 		const address = URLUtils.getOriginAndPath(url);
-		if (this.#urls.has(address) || !URLUtils.isSubpath(url, this.#baseUrl) || this.#findFolded(address)) {
+		if (!URLUtils.isSubpath(url, this.#baseUrl) || this.#byUrl.find(address)) {
 			return null;
 		}
 		// A name such as "Chapter #2.xhtml" or "What?.xhtml" ends too early, and a fragment may follow it.
 		const rest = url.search + url.hash;
 		for (const end of [rest.length, rest.lastIndexOf("#")]) {
-			const file = end > 0 ? this.#findFolded(address + rest.slice(0, end)) : undefined;
+			const file = end > 0 ? this.#byUrl.find(address + rest.slice(0, end)) : null;
 			if (file) {
 				return new URL(file + rest.slice(end));
 			}
@@ -35,18 +37,6 @@ export class ContainerFiles {
 		// Wrong folders are common: of books whose files were moved, or whose links begin at the root.
 		const file = this.#findByName(address);
 		return file ? new URL(file + rest) : null;
-	}
-
-	#findFolded(address: string): string | undefined {
-		if (!this.#byFoldedUrl) {
-			this.#byFoldedUrl = new Map();
-			for (const url of this.#urls) {
-				// Some archives have names in UTF-8 and don't say so. The container finds these as well.
-				const name = url.includes("%") ? readCodePage437AsUtf8(percentDecode(url)) : null;
-				this.#byFoldedUrl.set(URLUtils.foldPath(name === null ? url : encodeURI(name)), url);
-			}
-		}
-		return this.#byFoldedUrl.get(URLUtils.foldPath(address));
 	}
 
 	#findByName(address: string): string | null {

@@ -3,6 +3,7 @@ import { MediaTypeDetector } from "../../core/io/MediaTypeDetector.ts";
 import { Logger } from "../../core/logging/Logger.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
+import { FilesByPath } from "../zip/FilesByPath.ts";
 import type { ContainerFiles } from "./ContainerFiles.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { isOpfElement, readWords } from "./opfElements.ts";
@@ -51,8 +52,7 @@ export class EpubOpfManifestItem {
 export class EpubOpfManifest {
 	readonly #items: EpubOpfManifestItem[] = [];
 	readonly #byId = new Map<string, EpubOpfManifestItem>();
-	readonly #byUrl = new Map<string, EpubOpfManifestItem>();
-	readonly #byLowerCaseUrl = new Map<string, EpubOpfManifestItem>();
+	readonly #byUrl = new FilesByPath<EpubOpfManifestItem>();
 	#navigationItem: EpubOpfManifestItem | null = null;
 	#coverItem: EpubOpfManifestItem | null = null;
 	readonly #files: ContainerFiles | null;
@@ -89,7 +89,7 @@ export class EpubOpfManifest {
 			// Some books list a file twice.
 			if (!owner || hrefOf(owner) === hrefOf(item)) {
 				item.correctUrl(url);
-				manifest.#addUrl(item);
+				manifest.#byUrl.add(URLUtils.getOriginAndPath(url), item);
 			} else {
 				// Excerpts list chapters that they lack, and another volume may have one of that name.
 				manifest.#missing.add(item.getContentUrl().href);
@@ -118,20 +118,18 @@ export class EpubOpfManifest {
 
 	/** With accepted media types, an item of another type is replaced by a fallback that it names, if it can. */
 	getItemById(id: string, accept?: readonly string[]): EpubOpfManifestItem | null {
-		return this.#resolveFallback(this.#byId.get(id), accept);
+		return this.#resolveFallback(this.#byId.get(id) ?? null, accept);
 	}
 
 	/** Fragment and query of the URL play no part. */
 	getItemByUrl(url: URL, accept?: readonly string[]): EpubOpfManifestItem | null {
-		const key = URLUtils.getOriginAndPath(url);
-		const item = this.#byUrl.get(key) ?? this.#byLowerCaseUrl.get(key.toLowerCase());
-		return this.#resolveFallback(item, accept);
+		return this.#resolveFallback(this.#byUrl.find(URLUtils.getOriginAndPath(url)), accept);
 	}
 
 	#add(item: EpubOpfManifestItem): void {
 		this.#items.push(item);
 		this.#byId.set(item.id, item);
-		this.#addUrl(item);
+		this.#byUrl.add(URLUtils.getOriginAndPath(item.getContentUrl()), item);
 		if (item.properties.has("nav")) {
 			this.#navigationItem = item;
 		}
@@ -140,18 +138,12 @@ export class EpubOpfManifest {
 		}
 	}
 
-	#addUrl(item: EpubOpfManifestItem): void {
-		const key = URLUtils.getOriginAndPath(item.getContentUrl());
-		this.#byUrl.set(key, item);
-		this.#byLowerCaseUrl.set(key.toLowerCase(), item);
-	}
-
 	#resolveFallback(
-		item: EpubOpfManifestItem | undefined,
+		item: EpubOpfManifestItem | null,
 		accept: readonly string[] | undefined,
 	): EpubOpfManifestItem | null {
 		if (!item || !accept) {
-			return item ?? null;
+			return item;
 		}
 		const mediaTypes = new Set(
 			accept.flatMap((type) =>

@@ -1,7 +1,7 @@
 import type { IResourceMetadata } from "../../core/io/resource.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
-import { readCodePage437AsUtf8 } from "./worker/codePage437.ts";
+import { FilesByPath } from "./FilesByPath.ts";
 import type { IZipEntry } from "./zipArchiveTypes.ts";
 
 export interface ZipEntryRecord {
@@ -17,23 +17,19 @@ const deepestPath = 100;
 /** In characters, encoded. All links of a file repeat them as well. */
 const longestPath = 3000;
 
-/** The entries of an archive by their URLs, which are looked up without regard to case if need be. */
+/** The entries of an archive, by their URLs. */
 export class ZipEntryRecords {
 	readonly #baseUrl: URL;
-	/** Old writers for Windows part folders by backslashes. */
-	readonly #hasBackslashes: boolean;
 	readonly #records: readonly ZipEntryRecord[];
-	readonly #byPath = new Map<string, ZipEntryRecord>();
-	readonly #byLowerCasePath = new Map<string, ZipEntryRecord>();
-	/** Made for the first name that is not found otherwise. */
-	#byOtherSpelling: Map<string, ZipEntryRecord> | null = null;
+	readonly #byPath = new FilesByPath<ZipEntryRecord>();
 
 	constructor(baseUrl: URL, entries: readonly IZipEntry[]) {
 		this.#baseUrl = baseUrl;
 		const base = baseUrl.href;
-		this.#hasBackslashes = !entries.some(({ path }) => path.includes("/"));
+		// Old writers for Windows part folders by backslashes.
+		const hasBackslashes = !entries.some(({ path }) => path.includes("/"));
 		this.#records = entries.map((entry) => {
-			const name = this.#readName(entry);
+			const name = hasBackslashes ? entry.path.replace(/\\/g, "/") : entry.path;
 			const path = plainPath.test(name) ? `/${name}` : toUrlPath(baseUrl, name);
 			const record = {
 				entry,
@@ -45,8 +41,7 @@ export class ZipEntryRecords {
 					url: base + path.slice(1),
 				},
 			};
-			this.#byPath.set(path, record);
-			this.#byLowerCasePath.set(path.toLowerCase(), record);
+			this.#byPath.add(path, record);
 			return record;
 		});
 	}
@@ -61,37 +56,7 @@ export class ZipEntryRecords {
 			return null;
 		}
 		const path = url.pathname;
-		if (path.length > longestPath) {
-			return null;
-		}
-		return (
-			this.#byPath.get(path) ??
-			this.#byLowerCasePath.get(path.toLowerCase()) ??
-			this.#getByOtherSpelling().get(path) ??
-			this.#getByOtherSpelling().get(URLUtils.foldPath(path)) ??
-			null
-		);
-	}
-
-	/**
-	 * Some writers use UTF-8 and don't say so: their names were read in the old encoding. Those of a Mac write an
-	 * accent as a sign behind its letter, which the book doesn't.
-	 */
-	#getByOtherSpelling(): ReadonlyMap<string, ZipEntryRecord> {
-		if (!this.#byOtherSpelling) {
-			this.#byOtherSpelling = new Map();
-			for (const record of this.#records) {
-				const name = readCodePage437AsUtf8(this.#readName(record.entry));
-				const path =
-					name === null ? `/${record.metadata.pathRelativeToBaseUrl}` : toUrlPath(this.#baseUrl, name);
-				this.#byOtherSpelling.set(path, record).set(URLUtils.foldPath(path), record);
-			}
-		}
-		return this.#byOtherSpelling;
-	}
-
-	#readName({ path }: IZipEntry): string {
-		return this.#hasBackslashes ? path.replace(/\\/g, "/") : path;
+		return path.length > longestPath ? null : this.#byPath.find(path);
 	}
 }
 

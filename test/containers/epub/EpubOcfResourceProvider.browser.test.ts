@@ -144,8 +144,10 @@ describe("opening a container", () => {
 		]);
 		const container = await EpubOcfResourceProvider.createFromArrayBuffer(archive.buffer, true);
 		const book = container.getDefaultPublication();
-		const contents = book?.getContentDocumentByUrl("Größe/toc.xhtml")?.getContentUrl();
-		expect(decodeURIComponent(contents?.pathname ?? "")).toBe("/Größe/toc.xhtml");
+		for (const link of ["Größe/toc.xhtml", "GRO\u0308ße/TOC.xhtml"]) {
+			const contents = book?.getContentDocumentByUrl(link)?.getContentUrl();
+			expect(decodeURIComponent(contents?.pathname ?? "")).toBe("/Größe/toc.xhtml");
+		}
 		container.destroy();
 	});
 

@@ -4,6 +4,8 @@ import { EpubOcfResourceProvider } from "../../../src/containers/epub/EpubOcfRes
 import type { ISyncMediaObjectRendererRuntimeCallbacks } from "../../../src/engine/contracts/timelines.ts";
 import { SyncMediaTimelinePosition } from "../../../src/engine/timelines/SyncMediaTimelinePosition.ts";
 import { EpubMediaOverlayTextRenderer } from "../../../src/epub/publication/mediaoverlays/EpubMediaOverlayTextRenderer.ts";
+import { writeContainer, writePackage } from "../../containers/epub/createBook.ts";
+import { buildZip } from "../../containers/zip/buildZip.ts";
 import { createPageContext, loadPublication, openBook } from "./openBook.ts";
 
 const books = import.meta.glob<string>("../../../samples/books/moby-dick-mo.epub", {
@@ -120,6 +122,50 @@ describe("the timeline of media overlays", () => {
 		timeline.updateSegmentDuration(2, 5000);
 		expect(timeline.getApproximateDurationMs()).toBe(5250);
 		expect(timeline.getApproximateOffsetMs(new SyncMediaTimelinePosition(timeline, 4, 100))).toBe(5100);
+	});
+
+	it("has the files that are meant by wrong names", async () => {
+		const chapters = ["Chapter #1.xhtml", "Text/two.xhtml"];
+		const manifest = chapters.map(
+			(path, index) =>
+				`<item id="c${index}" href="${path}" media-type="application/xhtml+xml" media-overlay="x"/>`,
+		);
+		const lines = ["Chapter #1.xhtml#a", "two.XHTML#b"].map(
+			(text, index) => `<par><text src="${text}"/><audio src="Track #${index + 1}.mp3"/></par>`,
+		);
+		const archive = buildZip([
+			{ path: "META-INF/container.xml", data: writeContainer("content.opf") },
+			{
+				path: "content.opf",
+				data: writePackage({
+					manifest: `${manifest.join("")}<item id="x" href="x.smil" media-type="application/smil+xml"/>`,
+					spine: `<itemref idref="c0"/><itemref idref="c1"/>`,
+				}),
+			},
+			{
+				path: "x.smil",
+				data: `<smil xmlns="http://www.w3.org/ns/SMIL"><body>${lines.join("")}</body></smil>`,
+			},
+			...[...chapters, "Track #1.mp3", "Track #2.mp3"].map((path) => ({ path, data: "" })),
+		]);
+		const container = await EpubOcfResourceProvider.createFromArrayBuffer(archive.buffer, true);
+		const { engine, readerPublication } = await loadPublication(container.getDefaultPublication() as never);
+		close = () => {
+			engine.destroy();
+			container.destroy();
+		};
+		const timeline = await readerPublication.createMediaOverlaySyncMediaTimeline(
+			readerPublication.getSpine(),
+		);
+		expect(JSON.parse(JSON.stringify(timeline))).toMatchObject({
+			mediaObjects: ["x.smil", "Track%20%231.mp3", "Track%20%232.mp3"].map((pathRelativeToBaseUrl) => ({
+				resourceMetadata: { pathRelativeToBaseUrl },
+			})),
+			segments: [
+				{ readerDocumentIndexInSpine: 0, refs: [{ selector: "#a" }, { objectIndex: 1 }] },
+				{ readerDocumentIndexInSpine: 1, refs: [{ selector: "#b" }, { objectIndex: 2 }] },
+			],
+		});
 	});
 
 	it("fails without any segment", async () => {

@@ -19,7 +19,7 @@ export class MediaOverlayAudioFiles {
 
 	/** Null for a URL that the publication doesn't serve. */
 	getIndex(url: URL): number | null {
-		const key = URLUtils.getOriginAndPath(url);
+		const key = URLUtils.getOriginAndPath(this.#provider.resolveUrl(url) ?? url);
 		let index = this.#indexes.get(key) ?? null;
 		if (index === null && this.#provider.acceptsUrl(url)) {
 			index = this.#firstIndex + this.#metadata.length;

@@ -1,3 +1,4 @@
+import type { EpubPublication } from "../../../containers/epub/EpubPublication.ts";
 import type {
 	IEpubMediaOverlayAudio,
 	IEpubMediaOverlayPar,
@@ -36,14 +37,16 @@ export type SegmentsByDocument = ReadonlyMap<EpubReaderDocument, readonly EpubMe
  */
 export class MediaOverlaySegmentCollector {
 	readonly #overlay: MediaOverlaySource;
+	readonly #publication: EpubPublication;
 	readonly #audioFiles: MediaOverlayAudioFiles;
 	readonly #documentsByUrl = new Map<string, EpubReaderDocument>();
 	readonly #documentsBySrc = new Map<string, EpubReaderDocument | null>();
 	readonly #audioIndexesBySrc = new Map<string, number | null>();
 	readonly #segments = new Map<EpubReaderDocument, EpubMediaOverlaySegment[]>();
 
-	constructor(overlay: MediaOverlaySource, audioFiles: MediaOverlayAudioFiles) {
+	constructor(overlay: MediaOverlaySource, publication: EpubPublication, audioFiles: MediaOverlayAudioFiles) {
 		this.#overlay = overlay;
+		this.#publication = publication;
 		this.#audioFiles = audioFiles;
 		for (const readerDocument of overlay.readerDocuments) {
 			const url = URLUtils.getOriginAndPath(readerDocument.getSourceContentDocument().getContentUrl());
@@ -74,7 +77,7 @@ export class MediaOverlaySegmentCollector {
 		moContainerPath: readonly number[],
 		moNodeIndex: number,
 	): void {
-		const [src = "", fragment = ""] = /^([^#]*)(?:#(.*))?$/s.exec(text.src)?.slice(1) ?? [];
+		const [src = "", fragment = ""] = /^(.*?)(?:#([^#]*))?$/s.exec(text.src)?.slice(1) ?? [];
 		const readerDocument = getOrCreate(this.#documentsBySrc, src, () => this.#findReaderDocument(text.src));
 		if (!readerDocument) {
 			return;
@@ -99,7 +102,8 @@ export class MediaOverlaySegmentCollector {
 			logInvalid(`Invalid text node src: ${src}`);
 			return null;
 		}
-		const readerDocument = this.#documentsByUrl.get(URLUtils.getOriginAndPath(url));
+		const contentUrl = this.#publication.getContentDocumentByUrl(url)?.getContentUrl();
+		const readerDocument = contentUrl && this.#documentsByUrl.get(URLUtils.getOriginAndPath(contentUrl));
 		if (!readerDocument) {
 			logInvalid(
 				`Media Overlay file "${this.#overlay.url}" has a <text> element that refers to document "${src}".` +

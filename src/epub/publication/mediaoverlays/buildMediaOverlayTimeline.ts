@@ -53,6 +53,7 @@ export async function buildMediaOverlayTimeline(
 			if (overlay) {
 				for (const [readerDocument, found] of new MediaOverlaySegmentCollector(
 					overlay,
+					publication,
 					audioFiles,
 				).collect()) {
 					segments.set(readerDocument, found);

@@ -1,4 +1,5 @@
 import type { EpubResourceProvider } from "../../../containers/epub/EpubResourceProvider.ts";
+import { FilesByPath } from "../../../containers/zip/FilesByPath.ts";
 import type { Locator } from "../../../core/locators/Locator.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
@@ -22,7 +23,7 @@ export class NavigationTargetResolver {
 	readonly #provider: EpubResourceProvider;
 	readonly #documentUrl: URL;
 	readonly #locatorContext: IEpubLocatorContext;
-	readonly #readerDocumentUrls: ReadonlySet<string>;
+	readonly #readerDocuments = new FilesByPath<IEpubReaderDocument>();
 
 	constructor(
 		provider: EpubResourceProvider,
@@ -33,11 +34,10 @@ export class NavigationTargetResolver {
 		this.#provider = provider;
 		this.#documentUrl = documentUrl;
 		this.#locatorContext = locatorContext;
-		this.#readerDocumentUrls = new Set(
-			readerDocuments.map((readerDocument) =>
-				toKey(readerDocument.getSourceContentDocument().getContentUrl()),
-			),
-		);
+		for (const readerDocument of readerDocuments) {
+			const url = readerDocument.getSourceContentDocument().getContentUrl();
+			this.#readerDocuments.add(URLUtils.getOriginAndPath(url), readerDocument);
+		}
 	}
 
 	/** Null for a reference that is no URL: the item stays, but leads nowhere. */
@@ -48,7 +48,7 @@ export class NavigationTargetResolver {
 			return {
 				locator: this.#locatorContext.createLocatorForUrl(url),
 				fragment: url.hash,
-				isInSpine: this.#readerDocumentUrls.has(toKey(url)),
+				isInSpine: this.#readerDocuments.find(URLUtils.getOriginAndPath(url)) !== null,
 			};
 		} catch (error) {
 			const reason = error instanceof Error ? error.message : String(error);
@@ -61,9 +61,4 @@ export class NavigationTargetResolver {
 			return null;
 		}
 	}
-}
-
-/** Documents are found without regard to letter case as well. */
-function toKey(url: URL): string {
-	return URLUtils.getOriginAndPath(url).toLowerCase();
 }

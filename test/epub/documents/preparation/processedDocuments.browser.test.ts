@@ -97,6 +97,17 @@ describe("a prepared chapter", () => {
 		}
 	});
 
+	it("keeps floats that several rules of a book name, each of which counts once", async () => {
+		const styles = "figure { float: left } .plate { float: left } section .plate { float: right }";
+		const plates = `<figure class="plate"><b/></figure>`.repeat(1600);
+		const document = await build({
+			"a.xhtml": chapter(`<section>${plates}</section>`, `<style>${styles}</style>`),
+		});
+		await document.processStylesheets({ scriptedView: true });
+		expect(JSON.stringify(document.getStyleDefs(true))).not.toContain("float: none");
+		document.destroy();
+	});
+
 	it("has the language of the publication unless it names one, and no title outside iOS", async () => {
 		const isOs = vi.spyOn(BrowserDetector, "isOS").mockReturnValue(false);
 		const document = await build({ "a.xhtml": chapter("", "<title>a</title>") });

@@ -19,7 +19,7 @@ interface Crowd {
 	most: number;
 	/** Chapters with fewer elements needn't be searched. The same as `most`, unless one can count for several. */
 	leastElements?: number;
-	/** Without it each that a rule finds counts for one. */
+	/** Without it each element counts for one. */
 	count?(elements: readonly Element[]): number;
 	/** What browsers do without a rule of the book. */
 	usual?: Omit<CrowdedRule, "kind">;
@@ -31,8 +31,6 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	shadow: { most: chapterLimits.shadowedPhrases },
 	quote: {
 		most: chapterLimits.quotes,
-		// Many books have a rule for each side.
-		count: (elements) => new Set(elements).size,
 		usual: {
 			query: "q",
 			// Rules of the book count more.
@@ -54,9 +52,10 @@ export function undoCrowdedRules(document: Document, rules: readonly CrowdedRule
 		.filter(([, { most, leastElements = most }]) => length > leastElements)
 		.flatMap(([kind, { most, count = countEach, usual }]) => {
 			const found = [...(usual ? [usual] : []), ...rules.filter((rule) => rule.kind === kind)];
-			const isCrowded =
-				length * found.length > chapterLimits.comparedElements ||
-				count(found.flatMap(({ query }) => findBySelector(document, query))) > most;
+			// Many rules of a book can hold for the same elements.
+			const countFound = () =>
+				count([...new Set(found.flatMap(({ query }) => findBySelector(document, query)))]);
+			const isCrowded = length * found.length > chapterLimits.comparedElements || countFound() > most;
 			return isCrowded ? found.map(({ plainCss }) => plainCss) : [];
 		})
 		.join("\n");
