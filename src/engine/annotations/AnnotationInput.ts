@@ -77,7 +77,10 @@ export class AnnotationInput {
 				this.#emitMouseEvent("annotationClick", annotation, event as MouseEvent);
 				break;
 			case "contextmenu":
-				this.#emitMouseEvent("annotationContextMenu", annotation, event as MouseEvent);
+				// A finger that rests on a mark while another one zooms the page is no long press.
+				if (!this.#layer.getReaderView().getActiveGestureType()) {
+					this.#emitMouseEvent("annotationContextMenu", annotation, event as MouseEvent);
+				}
 				break;
 			case "pointerenter":
 			case "mouseenter":

@@ -118,7 +118,7 @@ export class PanZoomGestureHandler {
 		} else if (isTakenByDocument(event)) {
 			this.#release(event.pointerId);
 		} else {
-			this.#centroid = this.#getCentroid();
+			this.#beginFromHere();
 		}
 	}
 

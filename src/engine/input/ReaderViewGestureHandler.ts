@@ -25,7 +25,9 @@ export class ReaderViewGestureHandler {
 		if (!model.getCurrentRuntimeEntry()) {
 			return;
 		}
-		if (model.isGestureAllowed(ReaderViewGestureType.PAN_ZOOM)) {
+		const isTurning = model.isNavigating() || model.isRendererTransitioning();
+		// Two fingers that are down before a turn has ended zoom the page that it leads to.
+		if (isTurning || model.isGestureAllowed(ReaderViewGestureType.PAN_ZOOM)) {
 			this.#panZoom.handlePointerEngineEvent(event);
 		} else {
 			this.#panZoom.reset();

@@ -176,6 +176,23 @@ it("tells of clicks, menus and a pointer that comes and goes", async () => {
 	expect(heard.slice(3)).toEqual(["annotationPointerLeave mark"]);
 });
 
+it("takes no finger for a long press while another one zooms the page", async () => {
+	const { layer, mark, view } = await openMarkedPage();
+	const heard = listen(layer);
+	const send = (type: string, pointerId: number, screenX = 0) =>
+		mark.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId, pointerType: "touch", screenX }));
+	send("pointerdown", 1);
+	send("pointerdown", 2, 100);
+	send("pointermove", 2, 150);
+	expect(view.getActiveGestureType()).toBe("PAN_ZOOM");
+	send("contextmenu", 1);
+	expect(heard).toEqual([]);
+	send("pointerup", 1);
+	send("pointerup", 2, 150);
+	send("contextmenu", 1);
+	expect(heard).toEqual(["annotationContextMenu mark"]);
+});
+
 it("keeps what the reader sees until pages that are laid out anew are ready", async () => {
 	const opened = await openMarkedPage(line, { rendererTransitionTimeoutMs: 60_000 });
 	const { container, layer, mark, renderer, view } = opened;

@@ -193,6 +193,24 @@ describe("two fingers", () => {
 		first.move(10, 100);
 		expect([gesture(), scale()]).toEqual([null, 1]);
 	});
+
+	it("that went down while a page turned zoom the next one", async () => {
+		const turns: (() => void)[] = [];
+		await start();
+		opened.renderer.options.beforeShowing = () => new Promise((resolve) => turns.push(resolve));
+		const turn = opened.view.next();
+		await expect.poll(() => turns.length).toBe(1);
+		first.down(150, 300);
+		second.down(250, 300);
+		second.move(300, 300);
+		expect([gesture(), scale()]).toEqual([null, 1]);
+		turns[0]?.();
+		await turn;
+		second.move(310, 300);
+		expect([gesture(), scale()]).toEqual(["PAN_ZOOM", 1]);
+		second.move(390, 300);
+		expect(scale()).toBeGreaterThan(1.1);
+	});
 });
 
 describe("input on the view", () => {
