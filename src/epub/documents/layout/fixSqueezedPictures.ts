@@ -6,6 +6,7 @@ import {
 	offsetWidthOf,
 	parentOf,
 } from "../../../core/dom/documentMembers.ts";
+import { capSideSpace } from "./capSideSpace.ts";
 import { placesItems } from "./columnsInRow.ts";
 import { computedStyleOf, setImportant } from "./elementStyles.ts";
 
@@ -17,6 +18,8 @@ const fairShare = 0.7;
  * pictures until the text beside them has all the room that it can use.
  */
 export function fixSqueezedPictures(document: Document): void {
+	// Wide margins of the document squeeze them as well, down to nothing in large text.
+	capSideSpace(document);
 	const pictures = findAllInDocument(document, "img") as HTMLElement[];
 	const parts = new Map<Node, number>();
 	const limits = pictures.map((picture) => {

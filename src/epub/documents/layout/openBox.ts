@@ -4,7 +4,8 @@ import { findPlacedTexts } from "./findPlacedTexts.ts";
 import type { Rounds } from "./runInRounds.ts";
 
 const anyHeight = { height: "auto", "max-height": "none" };
-const inFlow = { position: "static", width: "auto", height: "auto", margin: "0", transform: "none" };
+/** For what was placed, and stands in the text now. */
+export const inFlow = { position: "static", width: "auto", height: "auto", margin: "0", transform: "none" };
 
 /** For pages that were cut from the document, where nobody can scroll a box. */
 export function* openBox(element: HTMLElement): Rounds {

@@ -1,4 +1,5 @@
 import { fixPicturesInColumn } from "./fixPicturesInColumn.ts";
+import { keepNumbersOffText } from "./keepNumbersOffText.ts";
 import { LineStartFixer } from "./LineStartFixer.ts";
 import { ListIndentFixer } from "./ListIndentFixer.ts";
 import type { RareFixers } from "./layoutFixes.ts";
@@ -18,5 +19,6 @@ export const rareFixers: RareFixers = {
 	finishElement: (root) => {
 		spreadHeadings(root);
 		spreadNames(root);
+		keepNumbersOffText(root);
 	},
 };

@@ -4,10 +4,13 @@ import {
 	clientWidthOf,
 	firstElementChildOf,
 	localNameOf,
+	ownerDocumentOf,
 	parentOf,
 	scrollWidthOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { renameElement } from "../preparation/renameElement.ts";
 import {
 	computedStyleOf,
 	readPixels,
@@ -24,6 +27,10 @@ const smallestScale = 0.6;
 const wrapper = /^(?:mrow|mstyle|semantics)$/;
 /** The ink of fractions sticks out of their boxes, and would meet that of the next line. */
 const styleInLine = { display: "inline math", margin: "0.3em 0" };
+/** What WebKit lays out as any other element: fractions and roots stay what they are in it. */
+const flowingName = "annotation-xml";
+/** With a margin above as well, signs would stand higher than letters. */
+const styleInWebKitLine = { display: "inline-block", "margin-bottom": "0.5em" };
 const operator = /^[+−=<>≤≥≈≡±×·→⇒-]$/;
 
 /**
@@ -57,22 +64,34 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 	return true;
 }
 
-/** Chromium breaks lines between the parts of a formula once they stand in a line of text. WebKit never does. */
+/**
+ * Chromium breaks lines between the parts of a formula once they stand in a line of text. To WebKit a row is a row, whatever
+ * its style says, so it gets another name there.
+ */
 function* breakLines(formula: Element, room: number): Rounds<boolean> {
-	if (!CSS.supports("display", styleInLine.display)) {
-		return false;
-	}
-	const wrappers = findWrappers(formula);
+	const canFlow = CSS.supports("display", styleInLine.display);
+	let wrappers = findWrappers(formula);
 	const row = wrappers[wrappers.length - 1] ?? formula;
-	if (childElementCountOf(row) < 2) {
+	if (childElementCountOf(row) < 2 || (!canFlow && row === formula)) {
 		return false;
 	}
 	const parts = Array.from(childElementsOf(row));
+	const names = wrappers.map(localNameOf);
 	yield;
+	if (!canFlow) {
+		wrappers = renameAll(
+			wrappers,
+			names.map(() => flowingName),
+		);
+	}
 	const restores = [
 		tryImportant(formula as HTMLElement, { display: "block", "line-height": "1.7" }),
-		...wrappers.map((element) => tryImportant(element as HTMLElement, { display: "inline" })),
-		...parts.map((part) => tryImportant(part as HTMLElement, getStyleInLine(part))),
+		...wrappers.map((element, index) =>
+			tryImportant(element as HTMLElement, { display: canFlow || index > 0 ? "inline" : "block" }),
+		),
+		...parts.map((part) =>
+			tryImportant(part as HTMLElement, canFlow ? getStyleInLine(part) : styleInWebKitLine),
+		),
 	];
 	yield;
 	if (scrollWidthOf(formula) <= room + tolerance) {
@@ -81,6 +100,9 @@ function* breakLines(formula: Element, room: number): Rounds<boolean> {
 	yield;
 	for (const restore of restores) {
 		restore();
+	}
+	if (!canFlow) {
+		renameAll(wrappers, names);
 	}
 	yield;
 	return false;
@@ -98,6 +120,14 @@ function getStyleInLine(part: Element): StyleValues {
 	// Only rows of formulas know what needs space around it.
 	const isSpaced = operator.test(textContentOf(part)?.trim() ?? "");
 	return { display: "inline", margin: isSpaced ? "0 0.25em" : "0" };
+}
+
+/** Positions lead through an element by its place, not by its name. */
+function renameAll(elements: readonly Element[], names: readonly string[]): Element[] {
+	return elements.map((element, index) => {
+		const document = ownerDocumentOf(element) as Document;
+		return renameElement(element, document, XmlNamespace.MATHML, names[index] ?? "mrow");
+	});
 }
 
 /** From the outermost to the one that holds the parts of the formula. */

@@ -9,9 +9,9 @@ export function renameElement(
 	namespace: string,
 	name: string,
 	droppedAttributes: ReadonlySet<string> = new Set(),
-): void {
+): Element {
 	if (!parentOf(element)) {
-		return;
+		return element;
 	}
 	const renamed: Element = Document.prototype.createElementNS.call(document, namespace, name);
 	const attributes = attributesOf(element);
@@ -24,4 +24,5 @@ export function renameElement(
 	}
 	moveChildren(element, renamed);
 	Element.prototype.replaceWith.call(element, renamed);
+	return renamed;
 }

@@ -7,6 +7,7 @@ import type { CutPreparation } from "../../documents/layout/layoutFixes.ts";
 import { lowerFloatingPictures } from "../../documents/layout/lowerFloatingPictures.ts";
 import { openBox } from "../../documents/layout/openBox.ts";
 import { partPagePictures } from "../../documents/layout/partPagePictures.ts";
+import { raiseHeadings } from "../../documents/layout/raiseHeadings.ts";
 import { TableLayoutFixer } from "../../documents/layout/TableLayoutFixer.ts";
 import { hasDeferredContent, isDeferred } from "./DeferredContent.ts";
 
@@ -18,6 +19,7 @@ export const cutPreparation: CutPreparation = {
 	lastFixer: new TableLayoutFixer(),
 	finishElement: (root) => {
 		lowerFloatingPictures(root);
+		raiseHeadings(root);
 		keepCaptions(root);
 		partPagePictures(root);
 		if (localNameOf(root) === "html" && !hasDeferredContent(root)) {

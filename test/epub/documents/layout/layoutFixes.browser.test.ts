@@ -11,6 +11,7 @@ import { fixPicturesInColumn } from "../../../../src/epub/documents/layout/fixPi
 import { fixSqueezedPictures } from "../../../../src/epub/documents/layout/fixSqueezedPictures.ts";
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
+import { keepNumbersOffText } from "../../../../src/epub/documents/layout/keepNumbersOffText.ts";
 import { LineStartFixer } from "../../../../src/epub/documents/layout/LineStartFixer.ts";
 import { ListIndentFixer } from "../../../../src/epub/documents/layout/ListIndentFixer.ts";
 import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
@@ -19,6 +20,7 @@ import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/Margi
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
 import { openBox } from "../../../../src/epub/documents/layout/openBox.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
+import { raiseHeadings } from "../../../../src/epub/documents/layout/raiseHeadings.ts";
 import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { shrinkFormula } from "../../../../src/epub/documents/layout/shrinkFormula.ts";
@@ -171,10 +173,12 @@ describe("what sticks out of a page", () => {
 		expect(getComputedStyle(page.querySelector("p") as Element).fontSize).toBe("16px");
 	});
 
-	// WebKit can't break its lines.
-	it.runIf(navigator.userAgent.includes("Chrome")).each([
-		["in a row", (parts: string) => `<mrow>${parts}</mrow>`],
-		["without a row", (parts: string) => parts],
+	it.each<[string, (parts: string) => string]>([
+		["in a row", (parts) => `<mrow>${parts}</mrow>`],
+		// WebKit can't break its lines.
+		...(navigator.userAgent.includes("Chrome")
+			? [["without a row", (parts: string) => parts] as [string, (parts: string) => string]]
+			: []),
 		[
 			"with a note",
 			(parts: string) => `<semantics><mrow>${parts}</mrow><annotation>a</annotation></semantics>`,
@@ -354,6 +358,33 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "#x").width).toBeGreaterThanOrEqual(298);
 	});
 
+	it.each<[string, string, string]>([
+		["stays in a wide margin", '<span id="x" class="p">[12]</span>', "absolute none"],
+		[
+			"gets smaller in a narrow one",
+			'<span id="x" class="p" style="font-size: 20px">[12]</span>',
+			"absolute smaller",
+		],
+		[
+			"stands between the words without any",
+			'<span id="x" class="p" style="left: 40px">[12]</span>',
+			"static none",
+		],
+		[
+			"stays hidden",
+			'<span id="x" class="p" style="left: 40px; clip: rect(0 0 0 0)">[12]</span>',
+			"absolute none",
+		],
+		["is no other text", '<span id="x" class="p" style="left: 40px">Note</span>', "absolute none"],
+	])("the number of a printed page %s", async (_name, number, expected) => {
+		const css =
+			"body { margin: 0 40px; font: 16px/1.5 monospace } .p { position: absolute; left: 10px; font-size: 10px }";
+		const page = await showPage(`<p>${"word ".repeat(9)}${number} ${"word ".repeat(9)}</p>`, css);
+		keepNumbersOffText(page.documentElement);
+		const { position, transform } = getComputedStyle(page.querySelector("#x") as Element);
+		expect(`${position} ${transform === "none" ? transform : "smaller"}`).toBe(expected);
+	});
+
 	it.each(["ltr", "rtl"])("gets room in large letters: numbers and first lines, %s", async (direction) => {
 		const body = `<ol start="90">${"<li>a</li>".repeat(12)}</ol><span id="number">101. </span>
 			<div style="text-indent: -2em"><p id="x">a</p><p id="y"><span>a</span></p></div>
@@ -430,6 +461,13 @@ describe("media", () => {
 		page.body.innerHTML = markup
 			.replaceAll("{}", `<img src="${picture(60, 30)}">`)
 			.replaceAll("{text}", "word ".repeat(99));
+		await runProcessors(page, new MediaLoadWaiter(fixSqueezedPictures));
+		expect(page.querySelector("img")?.getAttribute("width")).toBe("60");
+	});
+
+	it("keep their size between margins made for wide screens", async () => {
+		const css = "body { margin: 0 145px !important } img { max-width: 100% }";
+		const page = await showPage(`<img src="${picture(60, 30)}">`, css);
 		await runProcessors(page, new MediaLoadWaiter(fixSqueezedPictures));
 		expect(page.querySelector("img")?.getAttribute("width")).toBe("60");
 	});
@@ -646,6 +684,16 @@ it("lines of a heading don't overlap where the book made them for smaller text",
 		(heading) => getComputedStyle(heading).lineHeight,
 	);
 	expect(heights).toEqual(["20px", "44px", "20px"]);
+});
+
+it("headings fit a page with the space above them", async () => {
+	const page = await showPage(
+		'<h2>a</h2><h2 style="font-size: 60px; line-height: 60px">a b c d</h2>',
+		"h2 { margin: 5em 0 1em; width: 60px; font: 20px/20px monospace }",
+	);
+	raiseHeadings(page.documentElement);
+	const margins = Array.from(page.querySelectorAll("h2"), (heading) => getComputedStyle(heading).marginTop);
+	expect(margins).toEqual(["100px", "40px"]);
 });
 
 it("names beside short speeches don't overlap where they need more lines", async () => {

@@ -374,7 +374,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"unsupportedReflowDeclarationRemover",
 			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",
-			"a {break-before: page;display: block}",
+			"a {break-before: page;display: block;transform: translate(0)}",
 		],
 		[
 			"unsupportedReflowDeclarationRemover",

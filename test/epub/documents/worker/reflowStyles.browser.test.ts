@@ -75,6 +75,18 @@ it("keeps the document as high as its content", async () => {
 	expect(values.map((name) => read("body", name))).toEqual(["3000px", "visible", "auto", "horizontal-tb"]);
 });
 
+it("puts fixed boxes into the text, with what is placed in them", async () => {
+	const read = await show(
+		`#box {position: fixed; top: 50%; height: 60px; margin: -30px 0; transform: translateY(-50%)}
+		#inside {position: absolute; top: 0; bottom: 0}`,
+		"<div id=box><p id=inside>a",
+		[{ name: "unsupportedReflowDeclarationRemover", options: null }],
+	);
+	expect(["position", "margin-top"].map((name) => read("#box", name))).toEqual(["static", "0px"]);
+	expect(read("#box", "transform")).toBe("matrix(1, 0, 0, 1, 0, 0)");
+	expect(read("#inside", "height")).toBe("28px");
+});
+
 it("turns the spacing of vertical text, but not what hides its seams", async () => {
 	const read = await show(
 		"html {writing-mode: vertical-rl} p {padding: 1px 2px 3px 4px}",

@@ -1,11 +1,8 @@
+import type { CssDeclaration, CssDeclarationBlock } from "../cssRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { turnVerticalSpacing } from "./turnVerticalSpacing.ts";
 
 const unsupportedProperty = /^(?:-\w+-)?(?:columns|column-(?:count|width)|writing-mode)$/;
-const unsupportedValues = new Map([
-	["display", "contents"],
-	["position", "fixed"],
-]);
 
 /**
  * Pages are cut where the content crosses a height, from one column that runs down the page. What tells where to
@@ -15,8 +12,11 @@ export const unsupportedReflowDeclarationRemover: StylesheetPlugin<"unsupportedR
 	styles,
 ) => {
 	turnVerticalSpacing(styles);
-	styles.editValues(({ name, value }) =>
-		unsupportedProperty.test(name) || unsupportedValues.get(name) === value.toLowerCase() ? null : value,
+	styles.forEachBlock(putFixedBoxIntoText);
+	styles.editValues((declaration) =>
+		unsupportedProperty.test(declaration.name) || sets(declaration, "display", "contents")
+			? null
+			: declaration.value,
 	);
 	// Against all rules and style attributes that could set them on these two.
 	styles.addAfter(`
@@ -28,3 +28,21 @@ export const unsupportedReflowDeclarationRemover: StylesheetPlugin<"unsupportedR
 		}
 	`);
 };
+
+/**
+ * No box stays while pages turn: each stands in the text, and holds what is placed in it. It must not move from there by
+ * what centred it in the window, a transform or negative margins.
+ */
+function putFixedBoxIntoText(block: CssDeclarationBlock): void {
+	const position = block.declarations.find((declaration) => sets(declaration, "position", "fixed"));
+	if (position) {
+		block.declarations = block.declarations.filter(
+			({ name, value }) => name !== "position" && !(name.startsWith("margin") && /-[\d.]/.test(value)),
+		);
+		block.declarations.push({ ...position, name: "transform", value: "translate(0)" });
+	}
+}
+
+function sets({ name, value }: CssDeclaration, property: string, keyword: string): boolean {
+	return name === property && value.toLowerCase() === keyword;
+}
