@@ -83,8 +83,9 @@ async function fetchNav(
 		return null;
 	}
 	const url = item.getContentUrl();
-	const text = await (await provider.fetch(url)).asText();
-	refuseGiantFile(text, url.pathname);
+	const response = await provider.fetch(url);
+	const text = await response.asText();
+	refuseGiantFile(text, url.pathname, response.getMetadata().packedSize);
 	const start = performance.now();
 	const document = new XhtmlParser(text, url.pathname, isHtml).getDocument();
 	await restAfterLongWork(start);

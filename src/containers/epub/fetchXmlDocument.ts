@@ -21,7 +21,7 @@ export async function fetchXmlDocument(
 	const metadata = response.getMetadata();
 	const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
 	const text = await response.asText();
-	refuseGiantFile(text, path, mostMarks);
+	refuseGiantFile(text, path, metadata.packedSize, mostMarks);
 	const start = performance.now();
 	// Some books have a blank line before the XML declaration, which browsers refuse.
 	const document = parse(text.trimStart(), path);

@@ -70,9 +70,10 @@ export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
 /**
  * What a chapter can't have many of: elements that float, move, write quotation marks, or have many shadows or a direction of their
- * own, and letters in phrases that stay on one line.
+ * own, blocks in one line, planes in one space, translucent ones in each other, and letters in phrases that stay on one line.
  */
-export type CrowdedKind = "animation" | "float" | "quote" | "direction" | "phrase" | "shadow";
+export type CrowdedKind =
+	"animation" | "float" | "quote" | "direction" | "phrase" | "shadow" | "inline" | "space" | "veil" | "layer";
 
 /** A rule for elements of such a kind. */
 export interface CrowdedRule {

@@ -30,6 +30,8 @@ import { limitLists } from "../../documents/preparation/limits/limitLists.ts";
 import { limitMarkup } from "../../documents/preparation/limits/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limits/limitRubies.ts";
 import { limitStyleAttributes } from "../../documents/preparation/limits/limitStyleAttributes.ts";
+import { limitTabs } from "../../documents/preparation/limits/limitTabs.ts";
+import { limitVeils } from "../../documents/preparation/limits/limitVeils.ts";
 import { openLongPhrases } from "../../documents/preparation/limits/openLongPhrases.ts";
 import { restoreFields } from "../../documents/preparation/restoreFields.ts";
 
@@ -75,6 +77,8 @@ export async function parseChapter(
 	}
 	dropEndlessMarks(document, text);
 	limitDirectionMarks(document, text);
+	limitTabs(document, text);
+	limitVeils(document);
 	return parser;
 }
 

@@ -83,6 +83,15 @@ describe("a prepared chapter", () => {
 		["quotes of styles", "b::before { content: 'a' open-quote }", "<b>a</b>", 6000, "'a' \"\u201c\""],
 		["directions", "", "<bdi>a</bdi>", 6000, "unicode-bidi: normal"],
 		["shadows", `b { text-shadow: ${"0 0 red, ".repeat(4)}0 0 red }`, "<b>a</b>", 1100, "text-shadow: none"],
+		[
+			"blocks in a line",
+			"div { display: inline }",
+			"<div>a</div>",
+			6000,
+			"div { display: block !important }",
+		],
+		["planes in space", "p { transform-style: preserve-3d }", "<b>a</b>", 200, "transform-style: flat"],
+		["veils", "b { opacity: .5 }", `${"<b>".repeat(7)}${"</b>".repeat(7)}`, 30, "opacity: 1"],
 		["phrases", "b { word-break: auto-phrase }", `<b>${"a".repeat(99)}</b>`, 300, "word-break: normal"],
 	])("undoes %s where there are thousands, and leaves a few", async (_, style, content, count, undone) => {
 		for (const length of [10, count]) {

@@ -105,6 +105,20 @@ export const chapterLimits = {
 	lettersInPhrases: 20_000,
 	/** With a direction of their own, in one paragraph. Chromium goes through all changes of direction for each. */
 	directionsInBlock: 5000,
+	/**
+	 * Elements that styles put into the lines of one paragraph, where names tell of blocks. Browsers lay all of them out anew for
+	 * each part of a chapter that is shown.
+	 */
+	blocksInLine: 5000,
+	/**
+	 * That can stand before, behind and across each other. Chromium cuts each by all others, and takes more than ten seconds for two
+	 * hundred.
+	 */
+	planesInSpace: 100,
+	/** Elements that styles turn in space. Browsers draw each apart from the others. */
+	layersOfPage: 3000,
+	/** Translucent elements inside half a dozen others. Chromium draws a picture for each, and takes ten milliseconds for a large one. */
+	nestedVeils: 20,
 	/** That one value names. Browsers keep a record of each, for each element anew. */
 	countersOfElement: 50,
 	/** Characters that one value of `content` writes, before or after each paragraph. */
@@ -199,6 +213,8 @@ export const chapterLimits = {
 	blocksInPhrase: 300,
 	/** Accents and vowel signs on one letter. */
 	marksInARow: 40,
+	/** In texts that are full of them. Chromium takes ten microseconds for each. */
+	tabs: 20_000,
 	/** Of one text, for all marks together that turn its direction. WebKit takes up to four nanoseconds for each. */
 	lettersForMarks: 10_000_000,
 } as const;

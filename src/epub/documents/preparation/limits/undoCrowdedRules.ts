@@ -1,4 +1,5 @@
 import {
+	childElementCountOf,
 	findAllInDocument,
 	isElement,
 	parentOf,
@@ -8,6 +9,7 @@ import { isInline } from "../../dom/inlineElements.ts";
 import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findBySelector } from "./findBySelector.ts";
+import { findNested } from "./limitVeils.ts";
 
 const turned = "bdi, bdo, [dir]";
 
@@ -42,6 +44,19 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		count: countInOneBlock,
 		usual: { query: turned, plainCss: `${turned} { unicode-bidi: normal !important }` },
 	},
+	inline: {
+		most: chapterLimits.blocksInLine,
+		count: countBlocksInLine,
+	},
+	space: {
+		most: chapterLimits.planesInSpace,
+		count: countChildren,
+	},
+	veil: {
+		most: chapterLimits.nestedVeils,
+		count: (elements) => findNested(elements).length,
+	},
+	layer: { most: chapterLimits.layersOfPage },
 	phrase: { most: chapterLimits.lettersInPhrases, leastElements: 0, count: countLetters },
 };
 
@@ -65,6 +80,10 @@ function countEach({ length }: readonly Element[]): number {
 	return length;
 }
 
+function countChildren(elements: readonly Element[]): number {
+	return [...new Set(elements)].reduce((sum, element) => sum + childElementCountOf(element), 0);
+}
+
 /** Up to the first that are too many: where elements hold each other, their texts are endless. */
 function countLetters(elements: readonly Element[]): number {
 	let letters = 0;
@@ -77,13 +96,19 @@ function countLetters(elements: readonly Element[]): number {
 	return letters;
 }
 
+/** Phrases stand in lines anyway. */
+function countBlocksInLine(elements: readonly Element[]): number {
+	const blocks = new Set(elements.filter((element) => !isInline(element)));
+	return countInOneBlock([...blocks], blocks);
+}
+
 /** The most of them in the same one. */
-function countInOneBlock(elements: readonly Element[]): number {
+function countInOneBlock(elements: readonly Element[], inLine?: ReadonlySet<Element>): number {
 	const counts = new Map<Node | null, number>();
 	let most = 0;
 	for (const element of elements) {
 		let block: Node | null = element;
-		while (isElement(block) && isInline(block)) {
+		while (isElement(block) && (isInline(block) || inLine?.has(block))) {
 			block = parentOf(block);
 		}
 		const count = (counts.get(block) ?? 0) + 1;

@@ -40,6 +40,18 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (declarations.some(isTurned)) {
 			add("direction", "unicode-bidi: normal !important");
 		}
+		if (declarations.some(isInLine)) {
+			add("inline", "display: block !important");
+		}
+		if (declarations.some(isTranslucent)) {
+			add("veil", "opacity: 1 !important");
+		}
+		if (declarations.some(isTurnedInSpace)) {
+			add("layer", "transform: none !important");
+		}
+		if (declarations.some(opensSpace)) {
+			add("space", "transform-style: flat !important");
+		}
 		if (declarations.some(({ name, value }) => name === "word-break" && /phrase|var\(/i.test(value))) {
 			add("phrase", "word-break: normal !important");
 		}
@@ -64,6 +76,22 @@ function isAnimation({ name, value }: CssDeclaration): boolean {
 
 function hasManyShadows({ name, value }: CssDeclaration): boolean {
 	return name === "text-shadow" && splitList(value).length > fewShadows;
+}
+
+export function isInLine({ name, value }: CssDeclaration): boolean {
+	return name === "display" && /inline|contents|var\(|\\/i.test(value);
+}
+
+function isTranslucent({ name, value }: CssDeclaration): boolean {
+	return name === "opacity" && !/^\s*(?:0|1|1\.0*|100%)\s*$/.test(value);
+}
+
+function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
+	return /^(?:-webkit-)?transform$/.test(name) && /3d\(|z\(|rotate[xy]\(|perspective\(/i.test(value);
+}
+
+export function opensSpace({ name, value }: CssDeclaration): boolean {
+	return /^(?:-webkit-)?transform-style$/.test(name) && !/^\s*flat\s*$/i.test(value);
 }
 
 export function isTurned({ name }: CssDeclaration): boolean {

@@ -13,6 +13,8 @@ const costOfVariable = 10;
 /** Stands for hundreds of properties. */
 const costOfAll = 1000;
 const costOfLetter = 3;
+/** Asked anew for each of them. */
+const costOfContainer = 15;
 const costOfUnread = 0.2;
 /** Hardly any cost more than others. */
 const usualLength = 100;
@@ -51,6 +53,8 @@ export function limitSelectors(styles: DocumentStyles, pairs: ElementPairs): voi
 					)
 				: [];
 		} else if (rule.kind === "group" && rule.name === "scope" && !budget.admits(rule.prelude)) {
+			rule.rules = [];
+		} else if (rule.kind === "group" && rule.name === "container" && !budget.admits("*", costOfContainer)) {
 			rule.rules = [];
 		} else if (rule.kind === "descriptors" && rule.name === "property" && !budget.admits("*")) {
 			rule.declarations = [];

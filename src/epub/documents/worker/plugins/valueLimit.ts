@@ -8,7 +8,7 @@ import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
-import { findCrowdedRules, isFloat, isTurned } from "./findCrowdedRules.ts";
+import { findCrowdedRules, isFloat, isInLine, isTurned, opensSpace } from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -51,6 +51,10 @@ const rootSelector = /^(?:(?:html|body|:root)(?![-\w])[^\s>+~,]*(?:\s*,\s*|$))+$
 const longestMotion = 2000;
 /** One animation has so many, and a crowd of elements no more of them. */
 const curveCommas = 3;
+/** By attributes, phrases as well. */
+const mostInLine = 15_000;
+/** Of the outline that text runs around, by all elements that can float. Those drawn by hand have some dozens. */
+const mostCorners = 400_000;
 /** That can stand in a space of their own, or change. Browsers draw each apart from the others, and sort them. */
 const mostInSpace = 1000;
 /** Whose size styles can ask for. WebKit goes through all that there are for each, in scrolled chapters. */
@@ -163,7 +167,10 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "-webkit-shape-outside":
 				// Browsers search it for its outline, point by point. Gradients are as large as their boxes, and the size of other
 				// pictures is known where they are named.
-				return pictures.measure(value) <= findUrls(value).length;
+				return (
+					pictures.measure(value) <= findUrls(value).length &&
+					list.measure(value) <= mostCorners / Math.min(elements, chapterLimits.floats)
+				);
 			default:
 				if (
 					placement.test(name) &&
@@ -200,14 +207,17 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 	});
 	limitNesting(styles);
 	limitFonts(styles);
-	limitCrowdedAttributes(styles);
+	limitCrowdedAttributes(styles, elements);
 	return { crowdedRules: findCrowdedRules(styles) };
 };
 
-function limitCrowdedAttributes({ attributes }: DocumentStyles): void {
+function limitCrowdedAttributes({ attributes }: DocumentStyles, elements: number): void {
 	for (const [isCrowded, most] of [
 		[isFloat, chapterLimits.floats],
 		[isTurned, chapterLimits.directionsInBlock],
+		[isInLine, mostInLine],
+		// All elements of the chapter could stand in that of one.
+		[opensSpace, elements > chapterLimits.planesInSpace ? 0 : elements],
 	] as const) {
 		const crowd = attributes.filter(({ declarations }) => declarations.some(isCrowded));
 		if (crowd.length > most) {

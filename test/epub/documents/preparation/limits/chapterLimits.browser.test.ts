@@ -43,6 +43,7 @@ import {
 } from "../../../../../src/epub/documents/preparation/limits/limitPicturesOnPage.ts";
 import { limitRubies } from "../../../../../src/epub/documents/preparation/limits/limitRubies.ts";
 import { limitStyleAttributes } from "../../../../../src/epub/documents/preparation/limits/limitStyleAttributes.ts";
+import { limitTabs } from "../../../../../src/epub/documents/preparation/limits/limitTabs.ts";
 import { openLongPhrases } from "../../../../../src/epub/documents/preparation/limits/openLongPhrases.ts";
 import { TableSpanProcessor } from "../../../../../src/epub/documents/preparation/limits/TableSpanProcessor.ts";
 import { DrawingPostponement } from "../../../../../src/epub/documents/preparation/postponedDrawings.ts";
@@ -128,6 +129,7 @@ describe("a drawing", () => {
 				(_, i) => `<linearGradient id="g${i}" href="#g${i + 1}"/><rect fill="url(#g${i})"/>`,
 			).join(""),
 		],
+		["veils in each other", `${'<g opacity=".9">'.repeat(40)}${"</g>".repeat(40)}`],
 		["gradients by the thousand", "<linearGradient/>".repeat(6000)],
 		["colours of nothing", `<g fill="url(#a) red">${'<path stroke="url(#&#10;b)"/>'.repeat(3000)}</g>`],
 		["gradients of many colours", `<radialGradient id="g">${"<stop/>".repeat(2000)}</radialGradient>`],
@@ -239,6 +241,15 @@ describe("a drawing", () => {
 		expect(limitDrawingMarkup(svg(`<g${namespaces}>${groups}</g>`))).toBe("");
 		expect(limitDrawingMarkup(svg(groups.repeat(10)))).toBe("");
 	});
+});
+
+it("a text full of tabs has blanks in their place, and listings keep theirs", () => {
+	const listing = "\t\tcall(a, b);\n".repeat(12_000);
+	const markup = `<pre>${listing}</pre><pre>${"\ta".repeat(30_000)}</pre>`;
+	const document = parse(markup);
+	limitTabs(document, markup);
+	const texts = Array.from(document.querySelectorAll("pre"), ({ textContent }) => textContent);
+	expect(texts).toEqual([listing, " a".repeat(30_000)]);
 });
 
 it("a picture that no browser has the memory for is left out, wherever it stands", async () => {

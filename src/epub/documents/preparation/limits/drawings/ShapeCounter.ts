@@ -28,9 +28,9 @@ const filterStep = /^fe(?!MergeNode$|Func.$|\w+Light$)[A-Z]/;
  */
 const usualStep = 100;
 const slowSteps: Partial<Record<string, number>> = {
-	feConvolveMatrix: 600,
+	feConvolveMatrix: 1500,
 	feDiffuseLighting: 250,
-	feMorphology: 600,
+	feMorphology: 2000,
 	feSpecularLighting: 250,
 };
 const costOfMatrixPlace = 30;

@@ -13,6 +13,7 @@ import { isWebKit } from "../../../../../core/platform/isWebKit.ts";
 import type { StepwiseWork } from "../../../../../engine/support/BackgroundWork.ts";
 import type { PaintedContent } from "../../../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "../chapterLimits.ts";
+import { limitVeils } from "../limitVeils.ts";
 import { DrawingCounter } from "./DrawingCounter.ts";
 import { findDrawing } from "./findDrawing.ts";
 import { fragmentOf } from "./fragmentOf.ts";
@@ -57,6 +58,7 @@ export function* limitDrawings(document: Document, isFile = false): StepwiseWork
 		lines.isChanged,
 		limitPaint(document, painted, isFile),
 		limitGradients(document),
+		isFile && limitVeils(document),
 		yield* limitTexts(document),
 		limitCostOf(texts, counter, /^(?:x|y|dx|dy|rotate)$/, chapterLimits.placedLetters, countOthers),
 		limitCostOf(texts, counter, /^href$/, chapterLimits.linesUnderText, createLineReader(document)),
