@@ -69,10 +69,10 @@ export interface StylesheetPluginOptions {
 export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
 /**
- * What a chapter can't have many of: elements that float, move, write quotation marks, or have many shadows or a direction of their
+ * What a chapter can't have many of: elements that float, stand in a row, move, write quotation marks, or have many shadows or a direction of their
  * own, and letters in phrases that stay on one line.
  */
-export type CrowdedKind = "animation" | "float" | "quote" | "direction" | "phrase" | "shadow";
+export type CrowdedKind = "animation" | "cell" | "float" | "quote" | "direction" | "phrase" | "shadow";
 
 /** A rule for elements of such a kind. */
 export interface CrowdedRule {

@@ -1,7 +1,9 @@
 import {
 	findAllInDocument,
 	isElement,
+	nextElementSiblingOf,
 	parentOf,
+	previousElementSiblingOf,
 	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
 import { isInline } from "../../dom/inlineElements.ts";
@@ -10,6 +12,7 @@ import { chapterLimits } from "./chapterLimits.ts";
 import { findBySelector } from "./findBySelector.ts";
 
 const turned = "bdi, bdo, [dir]";
+const cells = "td, th";
 
 /** Those inside others are single ones. */
 const plainQuotes = `:where(q)::before { content: "\u201c" } :where(q)::after { content: "\u201d" }
@@ -28,6 +31,11 @@ interface Crowd {
 const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	animation: { most: chapterLimits.animatedElements },
 	float: { most: chapterLimits.floats },
+	cell: {
+		most: chapterLimits.columns,
+		count: countInOneRow,
+		usual: { query: cells, plainCss: `${cells} { display: block !important }` },
+	},
 	shadow: { most: chapterLimits.shadowedPhrases },
 	quote: {
 		most: chapterLimits.quotes,
@@ -76,6 +84,22 @@ function countLetters(elements: readonly Element[]): number {
 		}
 	}
 	return letters;
+}
+
+/** The most of them side by side. */
+function countInOneRow(elements: readonly Element[]): number {
+	const found = new Set<Element | null>(elements);
+	let most = 0;
+	for (const element of elements) {
+		if (!found.has(previousElementSiblingOf(element))) {
+			let count = 0;
+			for (let next: Element | null = element; next && found.has(next); next = nextElementSiblingOf(next)) {
+				count++;
+			}
+			most = Math.max(most, count);
+		}
+	}
+	return most;
 }
 
 /** The most of them in the same one. */

@@ -8,7 +8,7 @@ import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
-import { findCrowdedRules, isFloat, isTurned } from "./findCrowdedRules.ts";
+import { findCrowdedRules, isCell, isFloat, isTurned } from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -208,6 +208,7 @@ function limitCrowdedAttributes({ attributes }: DocumentStyles): void {
 	for (const [isCrowded, most] of [
 		[isFloat, chapterLimits.floats],
 		[isTurned, chapterLimits.directionsInBlock],
+		[isCell, chapterLimits.cellsInAttributes],
 	] as const) {
 		const crowd = attributes.filter(({ declarations }) => declarations.some(isCrowded));
 		if (crowd.length > most) {
