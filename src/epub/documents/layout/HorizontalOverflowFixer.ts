@@ -47,6 +47,8 @@ const widestLabel = 0.25;
 const smallestLabel = 8;
 /** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
 const mostTries = 4;
+/** The same from inside out. Whoever nests boxes by the hundred would have all of them laid out anew for each. */
+const mostVainSizes = 10;
 const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 /** WebKit needs it between rubies, and takes seconds for a line of thousands. */
 const brokenAnywhere = { ...brokenWords, "line-break": "anywhere" };
@@ -77,6 +79,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	readonly #visibleOverflows = new Map<Node, boolean>();
 	/** Of elements whose content may have to become smaller. */
 	readonly #fontSizes = new Map<Element, number>();
+	/** How many elements in a row, up to the one inside this, stayed too wide whatever was tried. */
+	readonly #vainSizes = new Map<Node | null, number>();
 	#isMitigated = false;
 	readonly #openBox: OpenBox | undefined;
 	readonly #shrinkFormula: ShrinkFormula | undefined;
@@ -153,6 +157,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (excess <= 0) {
 			return;
 		}
+		const vainSizes = this.#vainSizes.get(element) ?? 0;
+		if (vainSizes >= mostVainSizes) {
+			this.#vainSizes.set(parentOf(element), vainSizes);
+			return;
+		}
 		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
 		// Widths may be told in letters, and would shrink with them.
 		const { width } = computedStyleOf(element);
@@ -161,13 +170,19 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const isShrinkable = findAll(element, "p, table").length === 0;
 		const isReadable = newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element);
 		// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
-		const isShrunk =
-			(isShrinkable && isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0))) ||
+		let isShrunk =
+			isShrinkable && isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0));
+		if (!isShrunk) {
+			if (yield* this.#breakLines(element)) {
+				return;
+			}
 			// What the book has moved to the side sticks out with smaller letters, too.
-			(!(yield* this.#breakLines(element)) &&
-				isShrinkable &&
-				(yield* attempt(element, smaller, () => excessOf(element) < excess / 2)));
+			isShrunk = isShrinkable && (yield* attempt(element, smaller, () => excessOf(element) < excess / 2));
+		}
 		this.#isMitigated ||= isShrunk;
+		if (!isShrunk) {
+			this.#vainSizes.set(parentOf(element), vainSizes + 1);
+		}
 	}
 
 	/** Word processors place dates and greetings by an indent that may be wider than a phone. */

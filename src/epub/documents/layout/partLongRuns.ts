@@ -1,6 +1,7 @@
 import {
 	childNodesOf,
 	countAll,
+	firstElementChildOf,
 	isElement,
 	isText,
 	localNameOf,
@@ -98,6 +99,10 @@ function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Bl
 /** By the work that they are, so that rubies count for several. */
 function countPhrases(elements: readonly Element[]): number {
 	return elements.reduce((sum, element) => {
+		// Most are a word or a letter, and each search takes as long as all else.
+		if (!firstElementChildOf(element)) {
+			return sum + (isLineBreak(element) ? 0 : 1);
+		}
 		const rubies = countAll(element, "ruby") + (isRuby(element) ? 1 : 0);
 		const phrases = (isLineBreak(element) ? 0 : 1) + countAll(element, ":not(br)") / innerPhrases;
 		return sum + phrases + rubies * (phrasesForRuby - 1);

@@ -70,10 +70,21 @@ export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
 /**
  * What a chapter can't have many of: elements that float, move, write quotation marks, or have many shadows or a direction of their
- * own, blocks in one line, planes in one space, translucent ones in each other, and letters in phrases that stay on one line.
+ * own, cells in one row, blocks in one line, planes in one space, translucent ones in each other, and letters in phrases that stay
+ * on one line.
  */
 export type CrowdedKind =
-	"animation" | "float" | "quote" | "direction" | "phrase" | "shadow" | "inline" | "space" | "veil" | "layer";
+	| "animation"
+	| "cell"
+	| "direction"
+	| "float"
+	| "inline"
+	| "layer"
+	| "phrase"
+	| "quote"
+	| "shadow"
+	| "space"
+	| "veil";
 
 /** A rule for elements of such a kind. */
 export interface CrowdedRule {

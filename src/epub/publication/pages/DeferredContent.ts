@@ -2,6 +2,7 @@ import {
 	childNodesOf,
 	clientWidthOf,
 	containsNode,
+	createText,
 	findAll,
 	getAttribute,
 	insertNode,
@@ -116,6 +117,8 @@ export class DeferredContent implements IReflowContinuation {
 		this.#add(deferral.blocks);
 		if (!this.isEmpty()) {
 			const style = createHidingStyle(chapter, `${deferredAttribute}=${hiddenValue}`);
+			// Outlines take no room, and WebKit goes through all that lies inside each whenever a part of it changes.
+			insertNode(style, createText(chapter, "* { outline: 0 !important }"), null);
 			setAttribute(style, styleAttribute, "");
 			insertNode(head, style, null);
 		}

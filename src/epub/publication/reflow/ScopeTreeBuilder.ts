@@ -32,6 +32,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 	#run: RangeScope | null = null;
 	#hiddenElement: Element | null = null;
 	#objectInLine: Element | null = null;
+	/** Since one was measured. */
 	#inlineNodes = 0;
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
@@ -103,7 +104,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 		} else if (this.#run) {
 			this.#run.extendTo(element);
 			this.#inlineNodes++;
-			if (this.#inlineNodes % nodesBetweenChecks === 0) {
+			if (this.#inlineNodes >= nodesBetweenChecks) {
 				this.#endEndlessRun(boxOf(element).top, this.#run);
 			}
 		}
@@ -119,7 +120,7 @@ export class ScopeTreeBuilder implements NodeVisitor {
 			this.#run.extendTo(text);
 			this.#run.hasText = true;
 			this.#inlineNodes++;
-			if (text.length > longText || this.#inlineNodes % nodesBetweenChecks === 0) {
+			if (text.length > longText || this.#inlineNodes >= nodesBetweenChecks) {
 				this.#endEndlessRun(topOfEnd(text), this.#run);
 			}
 		}
@@ -203,6 +204,8 @@ export class ScopeTreeBuilder implements NodeVisitor {
 	 * end that no shrinking can bring it back, the rest of it is not read.
 	 */
 	#endEndlessRun(top: number, run: RangeScope): void {
+		// Places where a word may break have no box, and say that they are at the very top. The next node tells more.
+		this.#inlineNodes = top === 0 ? this.#inlineNodes : 0;
 		if (top > run.root.getPageContentHeight(true) * pagesToRead) {
 			this.#closeRun();
 			if (this.#state.candidatesWithoutShrinking.length > 0) {

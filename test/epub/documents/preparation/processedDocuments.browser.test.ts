@@ -82,6 +82,7 @@ describe("a prepared chapter", () => {
 		["quotes of phrases", "", "<q>a</q>", 6000, "\u201c"],
 		["quotes of styles", "b::before { content: 'a' open-quote }", "<b>a</b>", 6000, "'a' \"\u201c\""],
 		["directions", "", "<bdi>a</bdi>", 6000, "unicode-bidi: normal"],
+		["cells in a row", "b { display: table-cell }", "<b>a</b>", 1100, "display: block !important"],
 		["shadows", `b { text-shadow: ${"0 0 red, ".repeat(4)}0 0 red }`, "<b>a</b>", 1100, "text-shadow: none"],
 		[
 			"blocks in a line",

@@ -30,7 +30,10 @@ const deferContent = (root: Element, measured: readonly string[], fit: Fit, stre
 	new DeferredContent(root, measureElements(root), measured, fit, stretchLength);
 
 /** The markup of all pages. Content that is far from the first page is deferred behind so many characters. */
-async function cutAll(body: string, stretchLength: number): Promise<{ pages: string[]; stretches: number }> {
+async function cutAll(
+	body: string,
+	stretchLength: number,
+): Promise<{ pages: string[]; stretches: number; stretchesOfFirstPage: number }> {
 	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
 	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
 	let stretches = 0;
@@ -51,10 +54,12 @@ async function cutAll(body: string, stretchLength: number): Promise<{ pages: str
 	const engine = new ReflowEngineProvider().getReflowEngine();
 	const remaining = new IframeReflowDocument(frame, content, "[data-counts]");
 	const pages: string[] = [];
+	let stretchesOfFirstPage: number | undefined;
 	for (let page = engine.runReflow(remaining); page; page = engine.runReflow(remaining)) {
 		pages.push(new XMLSerializer().serializeToString(page.pageContent));
+		stretchesOfFirstPage ??= stretches;
 	}
-	return { pages, stretches };
+	return { pages, stretches, stretchesOfFirstPage: stretchesOfFirstPage ?? 0 };
 }
 
 const chapters: [what: string, body: string, isDivisible?: boolean][] = [
@@ -152,6 +157,11 @@ it.each([
 	expect(root.textContent.length).toBeGreaterThan(letters);
 	// The rest of the work comes in steps, so that the page can answer in between.
 	expect(content.takeStep()).toBe(true);
+});
+
+it("the first page needs no more than its part of a word that may break anywhere", async () => {
+	const { stretches, stretchesOfFirstPage } = await cutAll(`<p>${"a<wbr/>".repeat(20_000)}</p>`, 6000);
+	expect(stretchesOfFirstPage).toBeLessThan(stretches / 2);
 });
 
 it("shows the first page of a novel before the rest is laid out, and knows about how long it is", async () => {

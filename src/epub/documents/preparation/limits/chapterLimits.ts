@@ -75,6 +75,8 @@ export const chapterLimits = {
 	depthOfCopies: 1000,
 	/** Browsers keep a record for each column, and with joined borders for each column in each row. */
 	columns: 1000,
+	/** Elements that are cells by a style of their own. All may stand in one row. */
+	cellsInAttributes: 10_000,
 	/** That cells cover in rows below their own. Browsers enter each cell in all of them. */
 	coveredPlaces: 20_000,
 	/**

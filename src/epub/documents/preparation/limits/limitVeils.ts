@@ -35,7 +35,7 @@ function isVeil(element: Element): boolean {
 /** Those inside more than a few others. */
 export function findNested(elements: readonly Element[]): Element[] {
 	const found = new Set<Node>(elements);
-	return [...new Set(elements)].filter((element) => {
+	return elements.filter((element) => {
 		let around = 0;
 		for (let outer = parentOf(element); outer && around <= fewAround; outer = parentOf(outer)) {
 			around += found.has(outer) ? 1 : 0;

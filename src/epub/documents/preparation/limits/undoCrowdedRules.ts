@@ -2,7 +2,9 @@ import {
 	childElementCountOf,
 	findAllInDocument,
 	isElement,
+	nextElementSiblingOf,
 	parentOf,
+	previousElementSiblingOf,
 	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
 import { isInline } from "../../dom/inlineElements.ts";
@@ -12,6 +14,7 @@ import { findBySelector } from "./findBySelector.ts";
 import { findNested } from "./limitVeils.ts";
 
 const turned = "bdi, bdo, [dir]";
+const cells = "td, th";
 
 /** Those inside others are single ones. */
 const plainQuotes = `:where(q)::before { content: "\u201c" } :where(q)::after { content: "\u201d" }
@@ -30,6 +33,11 @@ interface Crowd {
 const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	animation: { most: chapterLimits.animatedElements },
 	float: { most: chapterLimits.floats },
+	cell: {
+		most: chapterLimits.columns,
+		count: countInOneRow,
+		usual: { query: cells, plainCss: `${cells} { display: block !important }` },
+	},
 	shadow: { most: chapterLimits.shadowedPhrases },
 	quote: {
 		most: chapterLimits.quotes,
@@ -81,7 +89,7 @@ function countEach({ length }: readonly Element[]): number {
 }
 
 function countChildren(elements: readonly Element[]): number {
-	return [...new Set(elements)].reduce((sum, element) => sum + childElementCountOf(element), 0);
+	return elements.reduce((sum, element) => sum + childElementCountOf(element), 0);
 }
 
 /** Up to the first that are too many: where elements hold each other, their texts are endless. */
@@ -100,6 +108,22 @@ function countLetters(elements: readonly Element[]): number {
 function countBlocksInLine(elements: readonly Element[]): number {
 	const blocks = new Set(elements.filter((element) => !isInline(element)));
 	return countInOneBlock([...blocks], blocks);
+}
+
+/** The most of them side by side. */
+function countInOneRow(elements: readonly Element[]): number {
+	const found = new Set<Element | null>(elements);
+	let most = 0;
+	for (const element of elements) {
+		if (!found.has(previousElementSiblingOf(element))) {
+			let count = 0;
+			for (let next: Element | null = element; next && found.has(next); next = nextElementSiblingOf(next)) {
+				count++;
+			}
+			most = Math.max(most, count);
+		}
+	}
+	return most;
 }
 
 /** The most of them in the same one. */

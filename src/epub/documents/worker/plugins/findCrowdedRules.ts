@@ -34,6 +34,9 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (declarations.some(isAnimation)) {
 			add("animation", "animation: none !important");
 		}
+		if (declarations.some(isCell)) {
+			add("cell", "display: block !important");
+		}
 		if (declarations.some(hasManyShadows)) {
 			add("shadow", "text-shadow: none !important");
 		}
@@ -67,6 +70,10 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 
 export function isFloat({ name, value }: CssDeclaration): boolean {
 	return /^(?:float|(?:-webkit-)?initial-letter)$/.test(name) && !/^\s*(?:none|normal)\b/i.test(value);
+}
+
+export function isCell({ name, value }: CssDeclaration): boolean {
+	return name === "display" && /table-cell|var\(/i.test(value);
 }
 
 /** Many books stop all animations for readers who want none. */

@@ -8,7 +8,7 @@ import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
-import { findCrowdedRules, isFloat, isInLine, isTurned, opensSpace } from "./findCrowdedRules.ts";
+import { findCrowdedRules, isCell, isFloat, isInLine, isTurned, opensSpace } from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -218,6 +218,7 @@ function limitCrowdedAttributes({ attributes }: DocumentStyles, elements: number
 		[isInLine, mostInLine],
 		// All elements of the chapter could stand in that of one.
 		[opensSpace, elements > chapterLimits.planesInSpace ? 0 : elements],
+		[isCell, chapterLimits.cellsInAttributes],
 	] as const) {
 		const crowd = attributes.filter(({ declarations }) => declarations.some(isCrowded));
 		if (crowd.length > most) {
