@@ -85,6 +85,15 @@ async function countDarkPixels(): Promise<number> {
 
 const zoom = (scale: number) => view.set("activeTransform", { scale, x: 0, y: 0 } as never);
 
+/** Whether the page begins another picture for this zoom. */
+function startsPictureFor(scale: number): boolean {
+	const createElement = vi.spyOn(document, "createElement");
+	zoom(scale);
+	const names = createElement.mock.calls.map(([name]) => name);
+	createElement.mockRestore();
+	return names.includes("canvas");
+}
+
 describe("The picture of a PDF page", () => {
 	it("holds all texts that somebody typed onto the page", () => {
 		const [canvas] = opened.element.querySelectorAll("canvas");
@@ -108,12 +117,15 @@ describe("The picture of a PDF page", () => {
 		const [normalWidth = 0] = getShownWidths();
 		expect(normalWidth).toBe(300 * window.devicePixelRatio);
 		opened.reader.setOptions({ maxCanvasPixels: 1200 * 1600 });
-		zoom(1.09);
-		expect(page.isRenderingCompleted()).toBe(true);
-		zoom(1.1);
-		expect(page.isRenderingCompleted()).toBe(false);
-		await waitUntilDrawn();
-		expect(getShownWidths()).toEqual([1200]);
+		let stateChanges = 0;
+		page.addStateChangeListener(() => {
+			stateChanges++;
+		});
+		expect(startsPictureFor(1.09)).toBe(false);
+		expect(startsPictureFor(1.1)).toBe(true);
+		await expect.poll(getShownWidths, { timeout: 10_000 }).toEqual([1200]);
+		// Highlights and loading signs hang on the page's state.
+		expect(stateChanges).toBe(0);
 		zoom(1);
 		expect(getShownWidths()).toEqual([normalWidth]);
 		const canvases = [...opened.element.querySelectorAll("canvas")];
@@ -124,8 +136,7 @@ describe("The picture of a PDF page", () => {
 	it("stays as it is while it is scrolled, since it is not zoomed then", async () => {
 		page.destroy();
 		await showPage(ContentDocumentFlowMode.SCROLLED_DOC);
-		zoom(3);
-		expect(page.isRenderingCompleted()).toBe(true);
+		expect(startsPictureFor(3)).toBe(false);
 	});
 
 	it("is the normal one again after the page was hidden in the middle of drawing the other", async () => {
@@ -157,11 +168,17 @@ describe("The picture of a PDF page", () => {
 			page.renderTo(place);
 			page.setVisible(true);
 		};
+		const [normalWidth] = getShownWidths();
+		const zoomIn = async () => {
+			zoom(2);
+			const widths = () => [...place.querySelectorAll("canvas")].map(({ width }) => width);
+			await expect.poll(() => widths()[0], { timeout: 10_000 }).not.toBe(normalWidth);
+		};
 		// Each step shows a picture that was on the screen before.
-		const steps = [show, () => page.remove(), show, () => zoom(2), () => zoom(1), () => zoom(2)];
+		const steps = [show, () => page.remove(), show, zoomIn, () => zoom(1), zoomIn];
 		const isSeen: boolean[] = [];
 		for (const step of steps) {
-			step();
+			await step();
 			if (page.getTargetElement()) {
 				await waitUntilDrawn();
 			}

@@ -15,7 +15,7 @@ export interface PageCanvasParts {
 	/** In CSS pixels. */
 	shownSize: Dimensions;
 	getOptions(): Readonly<IPdfReaderPublicationOptions>;
-	/** Something was drawn, or needs drawing. */
+	/** A picture was drawn, or can't be. */
 	onChange(): void;
 }
 
@@ -34,12 +34,14 @@ export class PageCanvas {
 		this.#parts = parts;
 	}
 
-	/** Whether what the reader should see has been drawn. */
+	/**
+	 * Whether the reader sees the page, or never will. Without its pixels for zooming it is a picture too: were it not
+	 * ready then, its highlights would vanish, and a loading sign would stand on what he looks at.
+	 */
 	isReady(): boolean {
-		return this.#container !== null && !!this.#normal?.isEnded() && (this.#zoomed?.isEnded() ?? true);
+		return this.#container !== null && this.hasPicture();
 	}
 
-	/** Whether the reader sees the page, or never will: without its pixels for zooming it is a picture too. */
 	hasPicture(): boolean {
 		return !!this.#normal?.isEnded();
 	}
@@ -80,7 +82,6 @@ export class PageCanvas {
 		if (this.#isZoomed && this.#isShown && this.#hasPixelsToSpare && this.#container && !this.#zoomed) {
 			this.#zoomed = this.#drawZoomed(this.#container);
 			this.#zoomed.setHolding(false);
-			this.#parts.onChange();
 		}
 		this.#arrange();
 	}
