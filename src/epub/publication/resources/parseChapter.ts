@@ -22,6 +22,7 @@ import { limitShapesInText } from "../../documents/preparation/limits/drawings/l
 import { dropEmptyRuns } from "../../documents/preparation/limits/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/limits/dropEndlessMarks.ts";
 import { limitAttributes } from "../../documents/preparation/limits/limitAttributes.ts";
+import { limitBlocksInLine } from "../../documents/preparation/limits/limitBlocksInLine.ts";
 import { limitCostlyTags } from "../../documents/preparation/limits/limitCostlyTags.ts";
 import { limitDirectionMarks } from "../../documents/preparation/limits/limitDirectionMarks.ts";
 import { limitFixedPage } from "../../documents/preparation/limits/limitFixedPage.ts";
@@ -79,6 +80,7 @@ export async function parseChapter(
 	limitDirectionMarks(document, text);
 	limitTabs(document, text);
 	limitVeils(document);
+	limitBlocksInLine(document);
 	return parser;
 }
 

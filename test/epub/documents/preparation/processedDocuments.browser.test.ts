@@ -84,13 +84,7 @@ describe("a prepared chapter", () => {
 		["directions", "", "<bdi>a</bdi>", 6000, "unicode-bidi: normal"],
 		["cells in a row", "b { display: table-cell }", "<b>a</b>", 1100, "display: block !important"],
 		["shadows", `b { text-shadow: ${"0 0 red, ".repeat(4)}0 0 red }`, "<b>a</b>", 1100, "text-shadow: none"],
-		[
-			"blocks in a line",
-			"div { display: inline }",
-			"<div>a</div>",
-			6000,
-			"div { display: block !important }",
-		],
+		["blocks in a line", "div { display: inline }", "<div>a</div>", 11_000, ":is(div):not(a, "],
 		["planes in space", "p { transform-style: preserve-3d }", "<b>a</b>", 200, "transform-style: flat"],
 		["veils", "b { opacity: .5 }", `${"<b>".repeat(7)}${"</b>".repeat(7)}`, 30, "opacity: 1"],
 		["phrases", "b { word-break: auto-phrase }", `<b>${"a".repeat(99)}</b>`, 300, "word-break: normal"],
@@ -107,14 +101,26 @@ describe("a prepared chapter", () => {
 		}
 	});
 
-	it("keeps floats that several rules of a book name, each of which counts once", async () => {
-		const styles = "figure { float: left } .plate { float: left } section .plate { float: right }";
-		const plates = `<figure class="plate"><b/></figure>`.repeat(1600);
+	it.each([
+		[
+			"floats that several rules of a book name, each of which counts once",
+			"figure { float: left } .plate { float: left } section .plate { float: right }",
+			`<figure class="plate"><b/></figure>`.repeat(1600),
+		],
+		[
+			"the places of numbers before thousands of paragraphs",
+			"p::before { display: inline-block } p::after { display: table-cell }",
+			"<p/>".repeat(11_000),
+		],
+		["the two sides of many cards", "b { transform-style: preserve-3d }", "<b><i/><i/></b>".repeat(100)],
+	])("keeps %s", async (_, styles, content) => {
 		const document = await build({
-			"a.xhtml": chapter(`<section>${plates}</section>`, `<style>${styles}</style>`),
+			"a.xhtml": chapter(`<section>${content}</section>`, `<style>${styles}</style>`),
 		});
 		await document.processStylesheets({ scriptedView: true });
-		expect(JSON.stringify(document.getStyleDefs(true))).not.toContain("float: none");
+		expect(JSON.stringify(document.getStyleDefs(true))).not.toMatch(
+			/float: none|display: block|transform-style: flat/,
+		);
 		document.destroy();
 	});
 

@@ -111,7 +111,7 @@ export const chapterLimits = {
 	 * Elements that styles put into the lines of one paragraph, where names tell of blocks. Browsers lay all of them out anew for
 	 * each part of a chapter that is shown.
 	 */
-	blocksInLine: 5000,
+	blocksInLine: 10_000,
 	/**
 	 * That can stand before, behind and across each other. Chromium cuts each by all others, and takes more than ten seconds for two
 	 * hundred.

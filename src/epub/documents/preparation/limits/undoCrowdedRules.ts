@@ -58,7 +58,7 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	},
 	space: {
 		most: chapterLimits.planesInSpace,
-		count: countChildren,
+		count: countPlanes,
 	},
 	veil: {
 		most: chapterLimits.nestedVeils,
@@ -88,8 +88,18 @@ function countEach({ length }: readonly Element[]): number {
 	return length;
 }
 
-function countChildren(elements: readonly Element[]): number {
-	return elements.reduce((sum, element) => sum + childElementCountOf(element), 0);
+/** Browsers compare those in one space only. Hundreds of cards with two sides each are less work than one large space. */
+function countPlanes(elements: readonly Element[]): number {
+	const found = new Set<Node | null>(elements);
+	const counts = new Map<Node, number>();
+	for (const element of elements) {
+		let space: Node = element;
+		for (let outer = parentOf(space); outer && found.has(outer); outer = parentOf(outer)) {
+			space = outer;
+		}
+		counts.set(space, (counts.get(space) ?? 0) + childElementCountOf(element));
+	}
+	return Math.hypot(...counts.values());
 }
 
 /** Up to the first that are too many: where elements hold each other, their texts are endless. */
@@ -105,7 +115,7 @@ function countLetters(elements: readonly Element[]): number {
 }
 
 /** Phrases stand in lines anyway. */
-function countBlocksInLine(elements: readonly Element[]): number {
+export function countBlocksInLine(elements: readonly Element[]): number {
 	const blocks = new Set(elements.filter((element) => !isInline(element)));
 	return countInOneBlock([...blocks], blocks);
 }

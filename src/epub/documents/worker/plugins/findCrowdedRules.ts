@@ -1,9 +1,10 @@
+import { inlineSelector } from "../../dom/inlineElements.ts";
 import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import { flatten } from "../nestedRules.ts";
-import { toQuerySelector } from "../selectors.ts";
+import { toElementSelector, toQuerySelector } from "../selectors.ts";
 import { ValueMeter } from "../ValueMeter.ts";
 
 /** That make letters look raised, or cut in. */
@@ -21,11 +22,11 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (rule.kind !== "style") {
 			return;
 		}
-		const add = (kind: CrowdedKind, plainStyle: string) =>
+		const add = (kind: CrowdedKind, plainStyle: string, selector = rule.selector, plainSelector = selector) =>
 			rules.push({
 				kind,
-				query: toQuerySelector(rule.selector),
-				plainCss: `${rule.selector} { ${plainStyle} }`,
+				query: toQuerySelector(selector),
+				plainCss: `${plainSelector} { ${plainStyle} }`,
 			});
 		const declarations = flatten(rule.declarations);
 		if (declarations.some(isFloat)) {
@@ -34,17 +35,22 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (declarations.some(isAnimation)) {
 			add("animation", "animation: none !important");
 		}
-		if (declarations.some(isCell)) {
-			add("cell", "display: block !important");
+		const isForCells = declarations.some(isCell);
+		const isForLines = declarations.some(isInLine);
+		// The number before a paragraph stands in no line or row but its own.
+		const elements = isForCells || isForLines ? toElementSelector(rule.selector) : "";
+		if (isForCells && elements) {
+			add("cell", "display: block !important", elements);
+		}
+		if (isForLines && elements) {
+			// Phrases aren't counted, and would tear their sentences apart.
+			add("inline", "display: block !important", elements, `:is(${elements}):not(${inlineSelector})`);
 		}
 		if (declarations.some(hasManyShadows)) {
 			add("shadow", "text-shadow: none !important");
 		}
 		if (declarations.some(isTurned)) {
 			add("direction", "unicode-bidi: normal !important");
-		}
-		if (declarations.some(isInLine)) {
-			add("inline", "display: block !important");
 		}
 		if (declarations.some(isTranslucent)) {
 			add("veil", "opacity: 1 !important");
@@ -85,7 +91,7 @@ function hasManyShadows({ name, value }: CssDeclaration): boolean {
 	return name === "text-shadow" && splitList(value).length > fewShadows;
 }
 
-export function isInLine({ name, value }: CssDeclaration): boolean {
+function isInLine({ name, value }: CssDeclaration): boolean {
 	return name === "display" && /inline|contents|var\(|\\/i.test(value);
 }
 

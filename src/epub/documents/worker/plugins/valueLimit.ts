@@ -8,7 +8,7 @@ import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
-import { findCrowdedRules, isCell, isFloat, isInLine, isTurned, opensSpace } from "./findCrowdedRules.ts";
+import { findCrowdedRules, isCell, isFloat, isTurned, opensSpace } from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -51,8 +51,6 @@ const rootSelector = /^(?:(?:html|body|:root)(?![-\w])[^\s>+~,]*(?:\s*,\s*|$))+$
 const longestMotion = 2000;
 /** One animation has so many, and a crowd of elements no more of them. */
 const curveCommas = 3;
-/** By attributes, phrases as well. */
-const mostInLine = 15_000;
 /** Of the outline that text runs around, by all elements that can float. Those drawn by hand have some dozens. */
 const mostCorners = 400_000;
 /** That can stand in a space of their own, or change. Browsers draw each apart from the others, and sort them. */
@@ -215,7 +213,6 @@ function limitCrowdedAttributes({ attributes }: DocumentStyles, elements: number
 	for (const [isCrowded, most] of [
 		[isFloat, chapterLimits.floats],
 		[isTurned, chapterLimits.directionsInBlock],
-		[isInLine, mostInLine],
 		// All elements of the chapter could stand in that of one.
 		[opensSpace, elements > chapterLimits.planesInSpace ? 0 : elements],
 		[isCell, chapterLimits.cellsInAttributes],

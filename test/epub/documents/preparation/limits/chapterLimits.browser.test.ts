@@ -24,6 +24,7 @@ import { dropEmptyRuns } from "../../../../../src/epub/documents/preparation/lim
 import { dropEndlessMarks } from "../../../../../src/epub/documents/preparation/limits/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../../src/epub/documents/preparation/limits/ElementPairCounter.ts";
 import { limitAttributes } from "../../../../../src/epub/documents/preparation/limits/limitAttributes.ts";
+import { limitBlocksInLine } from "../../../../../src/epub/documents/preparation/limits/limitBlocksInLine.ts";
 import { limitCostlyTags } from "../../../../../src/epub/documents/preparation/limits/limitCostlyTags.ts";
 import { limitDirectionMarks } from "../../../../../src/epub/documents/preparation/limits/limitDirectionMarks.ts";
 import { limitFixedPage } from "../../../../../src/epub/documents/preparation/limits/limitFixedPage.ts";
@@ -250,6 +251,17 @@ it("a text full of tabs has blanks in their place, and listings keep theirs", ()
 	limitTabs(document, markup);
 	const texts = Array.from(document.querySelectorAll("pre"), ({ textContent }) => textContent);
 	expect(texts).toEqual([listing, " a".repeat(30_000)]);
+});
+
+it("thousands of blocks that attributes put into one line are blocks again, unlike phrases and those of many paragraphs", () => {
+	const countInLine = (markup: string) => {
+		const document = parse(markup.replace(/\*/g, 'style="display: inline-block"'));
+		limitBlocksInLine(document);
+		return document.querySelectorAll("[style*=inline]").length;
+	};
+	expect(countInLine("<div *>a</div>".repeat(11_000))).toBe(0);
+	expect(countInLine("<b *>a</b>".repeat(11_000))).toBe(11_000);
+	expect(countInLine("<p><img *></p>".repeat(11_000))).toBe(11_000);
 });
 
 it("a picture that no browser has the memory for is left out, wherever it stands", async () => {
