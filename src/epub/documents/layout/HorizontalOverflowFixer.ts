@@ -229,7 +229,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return true;
 		}
 		const isInside = () => !this.#overflows(boxOf(element));
-		if (yield* attempt(element, brokenWords, isInside)) {
+		const breaks = this.#isUnreadablyLong(element)
+			? { ...brokenWords, "white-space": "normal" }
+			: brokenWords;
+		if (yield* attempt(element, breaks, isInside)) {
 			return true;
 		}
 		const style = computedStyleOf(element);
@@ -280,6 +283,14 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const bounds = isPlaced || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
 		return yield* this.#fit(element, rect, bounds);
+	}
+
+	/** Whether a phrase that has to stay in one line would need letters that nobody can read. */
+	#isUnreadablyLong(element: HTMLElement): boolean {
+		const { display, whiteSpace } = computedStyleOf(element);
+		const { left, right } = this.#bounds;
+		const length = boxOf(element).right - left;
+		return display === "inline" && whiteSpace === "nowrap" && length * smallestFontSize > right - left;
 	}
 
 	/** The words of a title stay whole, as long as it is no smaller than plain text. */

@@ -20,6 +20,11 @@ const costlyPieces =
 /** What tells no script: digits, what stands between words, and letters with marks. */
 const neutralCharacters = /[\u0300-\u036f\0-@\u0080-\u00bf\u1e00-\u206f\u3000-\u303f]+/g;
 const lettersOfScript = 256;
+/** Where words end or lines may break within them. The last ones are of scripts without blanks. */
+export const wordEnd =
+	/[\s\u00ad\u200b\u2010-\u2015\-\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\ua4cf\uac00-\ud7af]+/;
+/** WebKit reads all that is left of a word for each line of it. */
+const endlessWord = 5000;
 /** Of code or verse: browsers take such a time for them as well. Those of other text in its file aren't as short. */
 const manyLines = /(?:[^\n]+\n?|\n){1,5000}/g;
 
@@ -37,7 +42,8 @@ export function partCostlyTexts(
 					costlyLetters.test(child.data) ||
 					mixesScripts(child.data) ||
 					mixesCases(child.data) ||
-					hasDeepBrackets(child.data);
+					hasDeepBrackets(child.data) ||
+					child.data.split(wordEnd).some(({ length }) => length > endlessWord);
 				const pieces = (child.data.match(manyLines) ?? []).flatMap((lines) =>
 					isCostly ? (lines.match(costlyPieces) ?? []) : lines,
 				);

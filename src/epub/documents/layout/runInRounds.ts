@@ -1,4 +1,9 @@
-import { childNodesOf, isElement, localNameOf, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
+import {
+	firstElementChildOf,
+	localNameOf,
+	nextElementSiblingOf,
+	ownerDocumentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 
@@ -53,12 +58,16 @@ function collectLevels(elements: readonly Element[], isSkipped: (element: Elemen
 	let level = elements.filter((element) => !isSkipped(element));
 	while (level.length > 0 && levels.length < mostLevels) {
 		levels.push(level);
-		level = level.flatMap((element) =>
-			Array.from(childNodesOf(element)).filter(
-				(child): child is Element & ChildNode =>
-					isElement(child) && !boxless.test(localNameOf(child)) && !isSkipped(child),
-			),
-		);
+		const next: Element[] = [];
+		for (const element of level) {
+			// Lists of children, texts among them, take WebKit most of a second for tens of thousands of words.
+			for (let child = firstElementChildOf(element); child; child = nextElementSiblingOf(child)) {
+				if (!boxless.test(localNameOf(child)) && !isSkipped(child)) {
+					next.push(child);
+				}
+			}
+		}
+		level = next;
 	}
 	return levels;
 }

@@ -20,6 +20,7 @@ import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts"
 import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
 import { createHidingStyle, findChapterParts } from "../../documents/layout/farBlocks.ts";
 import { longestIndivisible, measureElements } from "../../documents/layout/measureElements.ts";
+import { wordEnd } from "../../documents/layout/partCostlyTexts.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import { BlockDeferral, type DeferredBlock, deferredAttribute, hiddenValue } from "./BlockDeferral.ts";
 import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
@@ -40,9 +41,6 @@ const wideElements = "pre, table";
 const wideFormulas = "math[display=block]";
 /** Of the font size. Most letters are half as wide; the rest is for headings, and for margins within lines. */
 const letterWidth = 1;
-/** Where words end or lines may break within them. The last ones are of scripts without blanks. */
-const wordEnd =
-	/[\s\u00ad\u200b\u2010-\u2015\-\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\ua4cf\uac00-\ud7af]+/;
 /**
  * Blocks up to this part of a stretch come whole, others bit by bit. A long paragraph is laid out anew for each page
  * that is cut from it, so the less there is of it, the better.

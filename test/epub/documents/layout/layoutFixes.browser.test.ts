@@ -209,6 +209,7 @@ describe("what sticks out of a page", () => {
 		["both", "pre", "code { white-space: pre } i { display: inline-block }"],
 		["phrases that stay whole", "p", "code { font: inherit; white-space: nowrap }"],
 		["phrases that stay whole in a box", "div", "code { font: inherit; white-space: nowrap }"],
+		["phrases of other kinds that stay whole", "p", "i { white-space: nowrap }"],
 	])("is broken, not made smaller, in code with %s", async (_, name, css) => {
 		const show = (text: string) => showPage(`<${name}><code><i>${text}</i>\n<i>c</i></code></${name}>`, css);
 		const page = await show(`a ${"b".repeat(60)}`);

@@ -482,6 +482,7 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<div>${"<p>a</p>".repeat(30_000)}</div>`)).toBe(29_091);
 	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`)).toBeGreaterThan(5);
 	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`)).toBeGreaterThan(40);
+	expect(countHidden(`<p>${"a".repeat(200_000)}</p>`)).toBeGreaterThan(30);
 	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toBeGreaterThan(20);
 	expect(countHidden(`<p>${"<b>a long line of verse</b>".repeat(15_000)}</p>`)).toBe(14_667);
 	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(9);
