@@ -367,6 +367,20 @@ export const workerLimits = [
         }
 `,
 	],
+	// Whatever ends behind the bytes that are there is read from its beginning again, for each range that comes.
+	[
+		`  requestRange(begin, end) {
+    return this.streamManager.requestRange(begin, end);
+  }
+`,
+		`  requestRange(begin, end) {
+    this.rangesInARow = begin === this.endOfRange ? this.rangesInARow * 2 : 1;
+    const chunkSize = this.streamManager.chunkSize;
+    this.endOfRange = (Math.ceil(end / chunkSize) + this.rangesInARow - 1) * chunkSize;
+    return this.streamManager.requestRange(begin, this.endOfRange);
+  }
+`,
+	],
 	// The page shows no others: all else is in its picture.
 	[
 		`    const annotationsData = [],

@@ -6,8 +6,11 @@ import {
 	getAttribute,
 	headOf,
 	insertNode,
+	isElement,
+	isHtmlElement,
 	localNameOf,
 	ownerDocumentOf,
+	parentOf,
 	removeAttribute,
 	scrollHeightOf,
 	setAttribute,
@@ -17,6 +20,8 @@ import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { splitTexts } from "../preparation/TextSplitProcessor.ts";
+import { setImportant } from "./elementStyles.ts";
+import { isTooLongForItsDisplay, letFlow } from "./findIndivisible.ts";
 import { isTooLongForOneLayout, measureElements } from "./measureElements.ts";
 import { partCostlyTexts, partingRule } from "./partCostlyTexts.ts";
 import { partLongRuns } from "./partLongRuns.ts";
@@ -81,6 +86,7 @@ export function hideFarBlocks(root: Element, recorder: DomMutationRecorder): voi
 export function* showFarBlocks(root: Element): StepwiseWork<void> {
 	const blocks = findAll(root, `[${farAttribute}]`);
 	const ends = blocks.map((block) => Number(getAttribute(block, farAttribute)));
+	openLongContainers(blocks, ends);
 	let stretch = firstStretch;
 	let limit = (ends[0] ?? 0) + stretch;
 	for (const [index, block] of blocks.entries()) {
@@ -94,6 +100,36 @@ export function* showFarBlocks(root: Element): StepwiseWork<void> {
 			stretch = Math.min(Math.max(fittingStretch, firstStretch, limit / 10), stretchLength);
 			limit = (nextEnd ?? 0) + stretch;
 			yield;
+		}
+	}
+}
+
+/** Tables, grids and the like would be laid out whole for each stretch. */
+function openLongContainers(blocks: readonly Element[], ends: readonly number[]): void {
+	const lengthsInside = new Map<Node | null, number>();
+	for (const [index, block] of blocks.entries()) {
+		const length = (ends[index] ?? 0) - (ends[index - 1] ?? 0);
+		lengthsInside.set(parentOf(block), (lengthsInside.get(parentOf(block)) ?? 0) + length);
+	}
+	const lengths = new Map<Element, number>();
+	for (const [parent, length] of lengthsInside) {
+		for (let element = parent; isElement(element); element = parentOf(element)) {
+			lengths.set(element, (lengths.get(element) ?? 0) + length);
+		}
+	}
+	const long = Array.from(lengths)
+		.filter(([element, length]) => isTooLongForItsDisplay(element, length))
+		.map(([element]) => element);
+	letFlow(long);
+	// The rows still make a table together, so some of them have to part it.
+	const opened = new Set<Node | null>(long);
+	let end = 0;
+	for (const [index, row] of blocks.entries()) {
+		const endOfRow = ends[index] ?? 0;
+		const isRow = localNameOf(row) === "tr" && isHtmlElement(row) && opened.has(parentOf(row));
+		if (isRow && endOfRow > end + stretchLength) {
+			end = endOfRow;
+			setImportant(row, { display: "block" });
 		}
 	}
 }

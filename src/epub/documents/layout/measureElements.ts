@@ -15,12 +15,17 @@ import { chapterLimits } from "../preparation/limits/chapterLimits.ts";
 
 /** What elements cost beside their text. */
 const lettersInElement = 10;
-/** Frames and players hold documents of their own, and browsers count all quotes of a document anew for each. */
+/**
+ * Frames and players hold documents of their own, browsers count all quotes of a document anew for each, and measure cells
+ * before they lay them out.
+ */
 const extraLetters = new Map([
 	["audio", 500],
 	["iframe", 500],
 	["video", 500],
 	["q", 50],
+	["td", 10],
+	["th", 10],
 ]);
 
 /**

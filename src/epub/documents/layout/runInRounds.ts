@@ -21,6 +21,8 @@ export interface ILayoutFixer {
 /** Line breaks have no box that could be too wide. */
 const boxless = /^w?br$/;
 const elementsBetweenRests = 500;
+/** Whatever was changed has to be laid out in one go. */
+const mendedAtOnce = 300;
 /** Each takes up to twenty layouts. */
 const mostLevels = 60;
 
@@ -73,21 +75,30 @@ function collectLevels(elements: readonly Element[], isSkipped: (element: Elemen
 }
 
 function* takeStepsTogether(works: readonly Rounds[]): StepwiseWork<void> {
-	let unfinished = works;
-	while (unfinished.length > 0) {
-		// Each round can cost a layout.
-		yield;
-		const left: Rounds[] = [];
-		for (const [index, work] of unfinished.entries()) {
-			if (index % elementsBetweenRests === elementsBetweenRests - 1) {
-				yield;
-			}
-			if (takeStep(work)) {
-				left.push(work);
-			}
+	// Most have nothing to mend, and end with the first step.
+	const mending = yield* takeStepOfEach(works);
+	for (let start = 0; start < mending.length; start += mendedAtOnce) {
+		let unfinished = mending.slice(start, start + mendedAtOnce);
+		while (unfinished.length > 0) {
+			unfinished = yield* takeStepOfEach(unfinished);
 		}
-		unfinished = left;
 	}
+}
+
+/** Answers those that have more to do. */
+function* takeStepOfEach(works: readonly Rounds[]): StepwiseWork<Rounds[]> {
+	// Each round can cost a layout.
+	yield;
+	const left: Rounds[] = [];
+	for (const [index, work] of works.entries()) {
+		if (index % elementsBetweenRests === elementsBetweenRests - 1) {
+			yield;
+		}
+		if (takeStep(work)) {
+			left.push(work);
+		}
+	}
+	return left;
 }
 
 /** Answers whether there is more to do. */

@@ -19,11 +19,15 @@ import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
 import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
 import { createHidingStyle, findChapterParts } from "../../documents/layout/farBlocks.ts";
-import { longestIndivisible, measureElements } from "../../documents/layout/measureElements.ts";
+import {
+	findIndivisible,
+	isTooLongForItsDisplay,
+	letFlowAround,
+} from "../../documents/layout/findIndivisible.ts";
+import { measureElements } from "../../documents/layout/measureElements.ts";
 import { wordEnd } from "../../documents/layout/partCostlyTexts.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import { BlockDeferral, type DeferredBlock, deferredAttribute, hiddenValue } from "./BlockDeferral.ts";
-import { findIndivisible, letFlowAround } from "./findIndivisible.ts";
 
 const styleAttribute = "data-lumestra-deferred-style";
 /** They load while the frame does, since the cutting can't wait for them. */
@@ -255,7 +259,7 @@ export class DeferredContent implements IReflowContinuation {
 	/** Around a block that was just taken out of the list. What is too long to be laid out as a whole is made divisible. */
 	#findIndivisible(block: DeferredBlock): Element | null {
 		const isTooLong = (element: Element) =>
-			(block.length + this.#measureLastBlocks(element)) * weighDisplay(element) > longestIndivisible;
+			isTooLongForItsDisplay(element, block.length + this.#measureLastBlocks(element));
 		const found = findIndivisible(block.node);
 		return found && isTooLong(found)
 			? findIndivisible(block.node, letFlowAround(block.node, isTooLong))
@@ -327,12 +331,6 @@ export function removeHidingStyle(head: Element): void {
 /** Whether a part of the text is laid out. */
 function isBegun(block: DeferredBlock): boolean {
 	return block.kind === "text" && block.node.data !== "";
-}
-
-/** Browsers measure these before they lay them out. Tables as well, but dictionaries need their columns. */
-function weighDisplay(element: Element): number {
-	const { cssFloat, display } = computedStyleOf(element);
-	return /flex|grid/.test(display) || cssFloat !== "none" ? 2 : 1;
 }
 
 function weighDepth(node: Node): number {

@@ -282,6 +282,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"valueLimit",
+			createPairs({ elements: 9000 }),
+			`a{content:'${"a".repeat(200)}'}b{content:'b' counter(a) counter(b) counter(c)}c{list-style:'${"a".repeat(200)}'}`,
+			"b {content: 'b' counter(a) counter(b) counter(c)}",
+		],
+		[
+			"valueLimit",
 			createPairs({ siblings: 5_000_000 }),
 			"a{grid-auto-flow:dense}b{grid-template-columns:repeat(500,1px)}c{grid-template-columns:100px 1fr}",
 			"c {grid-template-columns: 100px 1fr}",

@@ -16,10 +16,14 @@ export class TableSpanProcessor implements IDocumentProcessor {
 	/** What holds rows with cells that span others. */
 	readonly #groups = new Set<Element>();
 	#coveredPlaces = 0;
+	#columnsInGroups = 0;
 
 	enterElement(element: Element, localName: string): void {
 		if (localName === "mtd") {
 			this.#limitFormulaCell(element);
+		}
+		if (isHtmlElement(element) && /^col(?:group)?$/.test(localName)) {
+			this.#limitColumnGroup(element as HTMLTableColElement);
 		}
 		if (isCellName(localName) && (hasAttribute(element, "rowspan") || hasAttribute(element, "colspan"))) {
 			const row = parentOf(element);
@@ -40,6 +44,16 @@ export class TableSpanProcessor implements IDocumentProcessor {
 					this.#limitRows(cell, rows.length - index);
 				}
 			}
+		}
+	}
+
+	/** Browsers make all columns that they name, with or without cells. */
+	#limitColumnGroup(group: HTMLTableColElement): void {
+		const { span } = group;
+		if (span > 1 && this.#columnsInGroups + span > chapterLimits.coveredPlaces) {
+			removeAttribute(group, "span");
+		} else {
+			this.#columnsInGroups += span;
 		}
 	}
 

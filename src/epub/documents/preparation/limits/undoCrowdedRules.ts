@@ -2,6 +2,7 @@ import {
 	childElementCountOf,
 	findAllInDocument,
 	isElement,
+	localNameOf,
 	nextElementSiblingOf,
 	parentOf,
 	previousElementSiblingOf,
@@ -15,6 +16,8 @@ import { findNested } from "./limitVeils.ts";
 
 const turned = "bdi, bdo, [dir]";
 const cells = "td, th";
+/** Elements that quote by a style of the book are shown all at once, and phrases bit by bit. */
+const costOfQuotingBlock = 2;
 
 /** Those inside others are single ones. */
 const plainQuotes = `:where(q)::before { content: "\u201c" } :where(q)::after { content: "\u201d" }
@@ -41,6 +44,8 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	shadow: { most: chapterLimits.shadowedPhrases },
 	quote: {
 		most: chapterLimits.quotes,
+		leastElements: chapterLimits.quotes / costOfQuotingBlock,
+		count: countQuotes,
 		usual: {
 			query: "q",
 			// Rules of the book count more.
@@ -99,7 +104,11 @@ function countPlanes(elements: readonly Element[]): number {
 		}
 		counts.set(space, (counts.get(space) ?? 0) + childElementCountOf(element));
 	}
-	return Math.hypot(...counts.values());
+	return Math.sqrt(Array.from(counts.values()).reduce((sum, count) => sum + count ** 2, 0));
+}
+
+function countQuotes(elements: readonly Element[]): number {
+	return elements.reduce((sum, element) => sum + (localNameOf(element) === "q" ? 1 : costOfQuotingBlock), 0);
 }
 
 /** Up to the first that are too many: where elements hold each other, their texts are endless. */

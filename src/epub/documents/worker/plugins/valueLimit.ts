@@ -18,6 +18,9 @@ const sizesOfFunctions: ReadonlyMap<string, number> = new Map([
 	["counters", sizeOfLookUp],
 	["attr", 300],
 ]);
+/** In characters that `content` writes, by all elements of a chapter. */
+const mostWritten = 1_000_000;
+const longString = 100;
 const substitution = /var\(|attr\(|\\/i;
 /** Lines of a grid from the hundredth on, counted or named. */
 const farLine = /(?:^|[\s(/])-?\d{3,}(?=$|[\s,/)])/;
@@ -61,6 +64,9 @@ const mostContainers = 5000;
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, elements }) => {
 	const text = new ValueMeter(styles, getTextSize);
+	const strings = new ValueMeter(styles, (component) =>
+		component.kind === "string" ? component.value.length : 0,
+	);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const names = new ValueMeter(styles, ({ kind }) => (kind === "ident" ? 1 : 0));
 	const lines = new ValueMeter(styles, countLines);
@@ -101,9 +107,14 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 		}
 		switch (name) {
 			case "content":
+				return (
+					text.measure(value) <= chapterLimits.generatedText &&
+					strings.measure(value) <= Math.max(mostWritten / elements, longString)
+				);
 			case "list-style":
 			case "list-style-type":
-				return text.measure(value) <= chapterLimits.generatedText;
+				// A picture, and the sign in its place.
+				return text.measure(value) <= 2 * sizeOfLookUp;
 			case "quotes":
 			case "hyphenate-character":
 			case "-webkit-hyphenate-character":

@@ -434,6 +434,11 @@ it("cells reach no further than their table", async () => {
 	expect(covering.filter((spans) => spans === "1x999").length).toBe(20);
 
 	const processor = new TableSpanProcessor();
+	const groups = parse(`<table>${'<colgroup span="1000"></colgroup>'.repeat(30)}</table>`);
+	for (const group of groups.querySelectorAll("colgroup")) {
+		processor.enterElement(group, "colgroup");
+	}
+	expect(groups.querySelectorAll("[span]").length).toBe(20);
 	const formula = parse(
 		'<math><mtable><mtr><mtd rowspan="2" columnspan="3"></mtd><mtd rowspan="999a" columnspan="99"></mtd></mtr></mtable></math>',
 	);
@@ -494,6 +499,17 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	const nest = (content: string) =>
 		Array.from({ length: 40 }, (_, index) => `<p class="a${index}">${content}</p>`).join("");
 	expect(countHidden(`<div>${nest(nest("a").replace(/p(?=[ >])/g, "b"))}</div>`)).toBeGreaterThan(10);
+});
+
+it("an endless table that isn't cut into pages is parted by some of its rows", () => {
+	const countParting = (rows: number) => {
+		const { documentElement: root } = parse(`<table>${"<tr><td>a".repeat(rows)}</table>`);
+		hideFarBlocks(root, new DomMutationRecorder());
+		finishWork(showFarBlocks(root));
+		return root.querySelectorAll("tr[style*=block]").length;
+	};
+	expect(countParting(5000)).toBe(0);
+	expect(countParting(20_000)).toBe(6);
 });
 
 it("sizes of letters that multiply make no more than some thousand fonts", () => {

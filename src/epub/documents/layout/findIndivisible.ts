@@ -1,5 +1,6 @@
 import { clientWidthOf, isElement, parentOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, setImportant, viewOf } from "../../documents/layout/elementStyles.ts";
+import { computedStyleOf, setImportant, viewOf } from "./elementStyles.ts";
+import { longestIndivisible } from "./measureElements.ts";
 
 const flowDisplays = new Set(["block", "flow-root", "list-item"]);
 /** Of the width of the page. */
@@ -33,7 +34,14 @@ export function letFlowAround(node: Node, isTooLong: (element: Element) => boole
 			long.push(parent);
 		}
 	}
-	const rigid = long.filter((element) => computedStyleOf(element).display !== "inline" && !isInFlow(element));
+	letFlow(long);
+	return long[0] ?? null;
+}
+
+export function letFlow(elements: readonly Element[]): void {
+	const rigid = elements.filter(
+		(element) => computedStyleOf(element).display !== "inline" && !isInFlow(element),
+	);
 	for (const element of rigid) {
 		setImportant(element as HTMLElement, {
 			display: "block",
@@ -42,7 +50,17 @@ export function letFlowAround(node: Node, isTooLong: (element: Element) => boole
 			width: "auto",
 		});
 	}
-	return long[0] ?? null;
+}
+
+/** Whether something that depends on all that it holds would take a browser too long. */
+export function isTooLongForItsDisplay(element: Element, length: number): boolean {
+	return length * weighDisplay(element) > longestIndivisible;
+}
+
+/** Browsers measure these before they lay them out. Tables as well, but dictionaries need their columns. */
+function weighDisplay(element: Element): number {
+	const { cssFloat, display } = computedStyleOf(element);
+	return /flex|grid/.test(display) || cssFloat !== "none" ? 2 : 1;
 }
 
 function isInFlow(element: Element): boolean {
