@@ -22,7 +22,7 @@ export class TableSpanProcessor implements IDocumentProcessor {
 		if (localName === "mtd") {
 			this.#limitFormulaCell(element);
 		}
-		if (isHtmlElement(element) && /^col(?:group)?$/.test(localName)) {
+		if ((localName === "col" || localName === "colgroup") && isHtmlElement(element)) {
 			this.#limitColumnGroup(element as HTMLTableColElement);
 		}
 		if (isCellName(localName) && (hasAttribute(element, "rowspan") || hasAttribute(element, "colspan"))) {

@@ -77,7 +77,10 @@ export const chapterLimits = {
 	columns: 1000,
 	/** Elements that are cells by a style of their own. All may stand in one row. */
 	cellsInAttributes: 10_000,
-	/** That cells cover in rows below their own. Browsers enter each cell in all of them. */
+	/**
+	 * That cells cover in rows below their own. Browsers enter each cell in all of them. Groups of columns may name as many
+	 * columns.
+	 */
 	coveredPlaces: 20_000,
 	/**
 	 * By the selectors of all rules: `h1 ~ p` compares each paragraph with all siblings before it, in up to 25

@@ -1,13 +1,12 @@
 import {
 	findAllInDocument,
 	getAttribute,
-	parentOf,
 	removeAttribute,
 	setAttribute,
 } from "../../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
+import { findNested } from "./undoCrowdedRules.ts";
 
-const fewAround = 5;
 /** Drawing programs write for each element that it hides nothing, and escapes can hide the name. */
 const veil = /(?:^|[^-\w])opacity[^:;]*:\s*(?![01](?:\.0*)?\s*(?:[;!]|$))|\\/i;
 
@@ -30,16 +29,4 @@ function isVeil(element: Element): boolean {
 	return veil.test(
 		`opacity:${getAttribute(element, "opacity") ?? 1};${getAttribute(element, "style") ?? ""}`,
 	);
-}
-
-/** Those inside more than a few others. */
-export function findNested(elements: readonly Element[]): Element[] {
-	const found = new Set<Node>(elements);
-	return elements.filter((element) => {
-		let around = 0;
-		for (let outer = parentOf(element); outer && around <= fewAround; outer = parentOf(outer)) {
-			around += found.has(outer) ? 1 : 0;
-		}
-		return around > fewAround;
-	});
 }

@@ -12,12 +12,12 @@ import { isInline } from "../../dom/inlineElements.ts";
 import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findBySelector } from "./findBySelector.ts";
-import { findNested } from "./limitVeils.ts";
 
 const turned = "bdi, bdo, [dir]";
 const cells = "td, th";
 /** Elements that quote by a style of the book are shown all at once, and phrases bit by bit. */
 const costOfQuotingBlock = 2;
+const fewAround = 5;
 
 /** Those inside others are single ones. */
 const plainQuotes = `:where(q)::before { content: "\u201c" } :where(q)::after { content: "\u201d" }
@@ -121,6 +121,18 @@ function countLetters(elements: readonly Element[]): number {
 		}
 	}
 	return letters;
+}
+
+/** Those inside more than a few others. */
+export function findNested(elements: readonly Element[]): Element[] {
+	const found = new Set<Node>(elements);
+	return elements.filter((element) => {
+		let around = 0;
+		for (let outer = parentOf(element); outer && around <= fewAround; outer = parentOf(outer)) {
+			around += found.has(outer) ? 1 : 0;
+		}
+		return around > fewAround;
+	});
 }
 
 /** Phrases stand in lines anyway. */

@@ -36,7 +36,7 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 			add("animation", "animation: none !important");
 		}
 		const isForCells = declarations.some(isCell);
-		const isForLines = declarations.some(isInLine);
+		const isForLines = declarations.some(joinsLine);
 		// The number before a paragraph stands in no line or row but its own.
 		const elements = isForCells || isForLines ? toElementSelector(rule.selector) : "";
 		if (isForCells && elements) {
@@ -91,7 +91,7 @@ function hasManyShadows({ name, value }: CssDeclaration): boolean {
 	return name === "text-shadow" && splitList(value).length > fewShadows;
 }
 
-function isInLine({ name, value }: CssDeclaration): boolean {
+function joinsLine({ name, value }: CssDeclaration): boolean {
 	return name === "display" && /inline|contents|var\(|\\/i.test(value);
 }
 
