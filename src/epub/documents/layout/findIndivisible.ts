@@ -1,4 +1,4 @@
-import { clientWidthOf, isElement, parentOf } from "../../../core/dom/documentMembers.ts";
+import { clientWidthOf, isElement, localNameOf, parentOf } from "../../../core/dom/documentMembers.ts";
 import { computedStyleOf, setImportant, viewOf } from "./elementStyles.ts";
 import { longestIndivisible } from "./measureElements.ts";
 
@@ -14,9 +14,10 @@ const narrowColumn = 0.6;
 export function findIndivisible(node: Node, container: Element | null = null): Element | null {
 	let found: Element | null = null;
 	for (let parent = parentOf(node); parent !== container && isElement(parent); parent = parentOf(parent)) {
-		const isInline = computedStyleOf(parent).display === "inline";
+		// Neither has a width of its own.
+		const isBoxless = /^(?:inline|contents)$/.test(computedStyleOf(parent).display);
 		const isWide = clientWidthOf(parent) >= viewOf(parent).innerWidth * narrowColumn;
-		if (!isInline && !(isInFlow(parent) && isWide)) {
+		if (!isBoxless && !(isInFlow(parent) && isWide)) {
 			found = parent;
 		}
 	}
@@ -44,12 +45,17 @@ export function letFlow(elements: readonly Element[]): void {
 	);
 	for (const element of rigid) {
 		setImportant(element as HTMLElement, {
-			display: "block",
+			display: flowDisplayOf(element),
 			float: "none",
 			position: "static",
 			width: "auto",
 		});
 	}
+}
+
+/** As a block, the body of a table would have other columns than its head. */
+export function flowDisplayOf(element: Element): string {
+	return localNameOf(element) === "tbody" ? "contents" : "block";
 }
 
 /** Whether something that depends on all that it holds would take a browser too long. */

@@ -87,11 +87,10 @@ function* takeStepsTogether(works: readonly Rounds[]): StepwiseWork<void> {
 
 /** Answers those that have more to do. */
 function* takeStepOfEach(works: readonly Rounds[]): StepwiseWork<Rounds[]> {
-	// Each round can cost a layout.
-	yield;
 	const left: Rounds[] = [];
 	for (const [index, work] of works.entries()) {
-		if (index % elementsBetweenRests === elementsBetweenRests - 1) {
+		// Each round can cost a layout.
+		if (index % elementsBetweenRests === 0) {
 			yield;
 		}
 		if (takeStep(work)) {

@@ -11,6 +11,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
+import { flowDisplayOf } from "../../documents/layout/findIndivisible.ts";
 import { isTooLongForOneLayout } from "../../documents/layout/measureElements.ts";
 import { hasInk } from "../reflow/dom/visibility.ts";
 
@@ -89,7 +90,7 @@ export class BlockDeferral {
 	#deferBehind(container: Element): void {
 		if (tableParts.test(localNameOf(container)) && isHtmlElement(container)) {
 			// Or else the whole table would be laid out once more to make it so.
-			setImportant(container, { display: "block" });
+			setImportant(container, { display: flowDisplayOf(container) });
 		}
 		for (const child of Array.from(childNodesOf(container))) {
 			if (isElement(child)) {

@@ -1,9 +1,11 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
+import { DomMutationRecorder } from "../../../../src/epub/documents/dom/DomMutationRecorder.ts";
 import { alignListings } from "../../../../src/epub/documents/layout/alignListings.ts";
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
 import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsInRow.ts";
+import { hideFarBlocks, showFarBlocks } from "../../../../src/epub/documents/layout/farBlocks.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
 import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
@@ -727,6 +729,17 @@ it("heads of tables stay with their rows, and headings with more than a line", a
 		(element) => getComputedStyle(element).breakAfter === "avoid",
 	);
 	expect(kept.map(({ textContent }) => textContent)).toEqual(["For M.", "a", "ab"]);
+});
+
+it("heads of endless tables share the columns of the rows below them", async () => {
+	const rows = `<tr><td>abcdef</td><td>${"word ".repeat(200)}</td></tr>`.repeat(400);
+	const page = await showPage(
+		`<table><thead><tr><th>a</th><th>b</th></tr></thead><tbody>${rows}</tbody></table>`,
+	);
+	hideFarBlocks(page.documentElement, new DomMutationRecorder());
+	finishWork(showFarBlocks(page.documentElement));
+	expect(page.querySelectorAll("tr[style]").length).toBeGreaterThan(0);
+	expect(rectOf(page, "th").width).toBe(rectOf(page, "td").width);
 });
 
 it.each([
