@@ -69,9 +69,9 @@ export interface StylesheetPluginOptions {
 export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
 /**
- * What a chapter can't have many of: elements that float, move, are turned in space, write quotation marks, or have many shadows or
- * a direction of their own, cells in one row, blocks in one line, planes in one space, translucent ones in each other, and letters in
- * phrases that stay on one line.
+ * What a chapter can't have many of: elements that float, move, are turned in space, can be scrolled, write quotation marks, or have
+ * many shadows or a direction of their own, cells in one row, blocks in one line, planes in one space, translucent ones in each
+ * other, and letters in phrases that stay on one line.
  */
 export type CrowdedKind =
 	| "animation"
@@ -82,6 +82,7 @@ export type CrowdedKind =
 	| "layer"
 	| "phrase"
 	| "quote"
+	| "scroller"
 	| "shadow"
 	| "space"
 	| "veil";

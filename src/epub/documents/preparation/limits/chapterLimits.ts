@@ -120,6 +120,8 @@ export const chapterLimits = {
 	 * hundred.
 	 */
 	planesInSpace: 100,
+	/** That could be scrolled, also where they only hide what sticks out. WebKit goes through all of them for each that is shown. */
+	scrollers: 6000,
 	/** Elements that styles turn in space. Browsers draw each apart from the others. */
 	layersOfPage: 3000,
 	/** Translucent elements inside half a dozen others. Chromium draws a picture for each, and takes ten milliseconds for a large one. */

@@ -70,6 +70,10 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		count: (elements) => findNested(elements).length,
 	},
 	layer: { most: chapterLimits.layersOfPage },
+	scroller: {
+		most: chapterLimits.scrollers,
+		usual: { query: "hr", plainCss: "hr { overflow: visible !important }" },
+	},
 	phrase: { most: chapterLimits.lettersInPhrases, leastElements: 0, count: countLetters },
 };
 

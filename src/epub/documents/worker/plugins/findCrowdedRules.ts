@@ -58,6 +58,10 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (declarations.some(isTurnedInSpace)) {
 			add("layer", "transform: none !important");
 		}
+		if (declarations.some(canBeScrolled)) {
+			// Older browsers know only the first.
+			add("scroller", "overflow: visible !important; overflow: clip !important");
+		}
 		if (declarations.some(opensSpace)) {
 			add("space", "transform-style: flat !important");
 		}
@@ -101,6 +105,12 @@ function isTranslucent({ name, value }: CssDeclaration): boolean {
 
 function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
 	return /^(?:-webkit-)?transform$/.test(name) && /3d\(|z\(|rotate[xy]\(|perspective\(/i.test(value);
+}
+
+export function canBeScrolled({ name, value }: CssDeclaration): boolean {
+	return (
+		/^overflow(?:-[xy]|-block|-inline)?$/.test(name) && /hidden|scroll|auto|overlay|var\(|\\/i.test(value)
+	);
 }
 
 export function opensSpace({ name, value }: CssDeclaration): boolean {

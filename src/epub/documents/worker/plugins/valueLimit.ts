@@ -8,7 +8,14 @@ import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
-import { findCrowdedRules, isCell, isFloat, isTurned, opensSpace } from "./findCrowdedRules.ts";
+import {
+	canBeScrolled,
+	findCrowdedRules,
+	isCell,
+	isFloat,
+	isTurned,
+	opensSpace,
+} from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -227,6 +234,7 @@ function limitCrowdedAttributes({ attributes }: DocumentStyles, elements: number
 		// All elements of the chapter could stand in that of one.
 		[opensSpace, elements > chapterLimits.planesInSpace ? 0 : elements],
 		[isCell, chapterLimits.cellsInAttributes],
+		[canBeScrolled, chapterLimits.scrollers],
 	] as const) {
 		const crowd = attributes.filter(({ declarations }) => declarations.some(isCrowded));
 		if (crowd.length > most) {
