@@ -288,6 +288,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"valueLimit",
+			createPairs({ elements: 9000 }),
+			"a{background:red fixed}b{background:url(fixed.png)}c{contain:strict}body{background:red fixed}",
+			"b {background: url(fixed.png)} body {background: red fixed}",
+		],
+		[
+			"valueLimit",
 			createPairs({ siblings: 5_000_000 }),
 			"a{grid-auto-flow:dense}b{grid-template-columns:repeat(500,1px)}c{grid-template-columns:100px 1fr}",
 			"c {grid-template-columns: 100px 1fr}",

@@ -67,12 +67,17 @@ const mostCorners = 400_000;
 const mostInSpace = 1000;
 /** Whose size styles can ask for. WebKit goes through all that there are for each, in scrolled chapters. */
 const mostContainers = 5000;
+/** By all elements that could have one. Chromium draws all of them anew whenever a scrolled chapter moves or grows. */
+const mostFixedPictures = 5000;
 
 /** Drops declarations with which a browser would lay out a chapter for minutes. */
 export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, elements }) => {
 	const text = new ValueMeter(styles, getTextSize);
 	const strings = new ValueMeter(styles, (component) =>
 		component.kind === "string" ? component.value.length : 0,
+	);
+	const fixed = new ValueMeter(styles, (component) =>
+		component.kind === "ident" && /^fixed$/i.test(component.value) ? 1 : 0,
 	);
 	const list = new ValueMeter(styles, ({ kind }) => (kind === "comma" ? 1 : 0));
 	const names = new ValueMeter(styles, ({ kind }) => (kind === "ident" ? 1 : 0));
@@ -159,9 +164,12 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "-webkit-transform-style":
 			case "will-change":
 				return elements <= mostInSpace;
+			case "contain":
 			case "container":
 			case "container-type":
 				return isForRoot || elements <= mostContainers;
+			case "background-attachment":
+				return isForRoot || elements <= mostFixedPictures || fixed.measure(value) === 0;
 			case "offset":
 			case "offset-path":
 				return text.measure(value) <= (isSmallDocument ? longestMotion : 0);
@@ -173,6 +181,10 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 				// The elements for readings have it by themselves, and have a limit of their own.
 				return isSmallDocument || rubies.measure(value) === 0;
 			case "background":
+				return (
+					pictures.measure(value) <= chapterLimits.layersOfPictures &&
+					(isForRoot || elements <= mostFixedPictures || fixed.measure(value) === 0)
+				);
 			case "background-image":
 			case "mask":
 			case "mask-image":
