@@ -12,6 +12,20 @@ const fewShadows = 4;
 const quote = /^(?:no-)?(open|close)-quote$/i;
 const quotes = /\b(no-)?(open|close)-quote\b/gi;
 
+/** What one declaration tells, and the style that undoes it. */
+const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolean, string][] = [
+	["float", isFloat, "float: none !important; initial-letter: normal !important"],
+	["animation", isAnimation, "animation: none !important"],
+	["shadow", hasManyShadows, "text-shadow: none !important"],
+	["direction", isTurned, "unicode-bidi: normal !important"],
+	["veil", isTranslucent, "opacity: 1 !important"],
+	["layer", isTurnedInSpace, "transform: none !important"],
+	// Older browsers know only the first.
+	["scroller", canBeScrolled, "overflow: visible !important; overflow: clip !important"],
+	["space", opensSpace, "transform-style: flat !important"],
+	["phrase", keepsPhrases, "word-break: normal !important"],
+];
+
 /** For the page, which knows how many elements they hold for. */
 export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 	const quoteMeter = new ValueMeter(styles, (component) =>
@@ -29,11 +43,10 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 				plainCss: `${plainSelector} { ${plainStyle} }`,
 			});
 		const declarations = flatten(rule.declarations);
-		if (declarations.some(isFloat)) {
-			add("float", "float: none !important; initial-letter: normal !important");
-		}
-		if (declarations.some(isAnimation)) {
-			add("animation", "animation: none !important");
+		for (const [kind, isCrowded, plainStyle] of plainKinds) {
+			if (declarations.some(isCrowded)) {
+				add(kind, plainStyle);
+			}
 		}
 		const isForCells = declarations.some(isCell);
 		const isForLines = declarations.some(joinsLine);
@@ -45,28 +58,6 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		if (isForLines && elements) {
 			// Phrases aren't counted, and would tear their sentences apart.
 			add("inline", "display: block !important", elements, `:is(${elements}):not(${inlineSelector})`);
-		}
-		if (declarations.some(hasManyShadows)) {
-			add("shadow", "text-shadow: none !important");
-		}
-		if (declarations.some(isTurned)) {
-			add("direction", "unicode-bidi: normal !important");
-		}
-		if (declarations.some(isTranslucent)) {
-			add("veil", "opacity: 1 !important");
-		}
-		if (declarations.some(isTurnedInSpace)) {
-			add("layer", "transform: none !important");
-		}
-		if (declarations.some(canBeScrolled)) {
-			// Older browsers know only the first.
-			add("scroller", "overflow: visible !important; overflow: clip !important");
-		}
-		if (declarations.some(opensSpace)) {
-			add("space", "transform-style: flat !important");
-		}
-		if (declarations.some(({ name, value }) => name === "word-break" && /phrase|var\(/i.test(value))) {
-			add("phrase", "word-break: normal !important");
 		}
 		const quoting = declarations.find(
 			({ name, value }) => name === "content" && quoteMeter.measure(value) > 0,
@@ -115,6 +106,10 @@ export function canBeScrolled({ name, value }: CssDeclaration): boolean {
 
 export function opensSpace({ name, value }: CssDeclaration): boolean {
 	return /^(?:-webkit-)?transform-style$/.test(name) && !/^\s*flat\s*$/i.test(value);
+}
+
+function keepsPhrases({ name, value }: CssDeclaration): boolean {
+	return name === "word-break" && /phrase|var\(/i.test(value);
 }
 
 export function isTurned({ name }: CssDeclaration): boolean {
