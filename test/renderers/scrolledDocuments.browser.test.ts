@@ -148,7 +148,8 @@ describe("scrolled documents", () => {
 		expect(await step("NEXT_CONTENT_RANGE")).toEqual(["1:0", 0]);
 	});
 
-	it("turn to the next document by a sideways swipe", async () => {
+	it("turn to the next document by a sideways swipe, also after the app asked for a zoom", async () => {
+		await book.view.getTransformManager().zoomToClientPosition(100, 100, 2);
 		await expect.poll(() => book.view.canPerformNext()).toBe(true);
 		book.press("touch", [400, 200], [340, 200], [200, 200]);
 		book.lift("touch", 200, 200);

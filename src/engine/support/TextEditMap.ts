@@ -111,10 +111,6 @@ export class TextEditMap {
 		});
 	}
 
-	getSourceMap(): TextEditSourceMap {
-		return new TextEditSourceMap([...this.#edits]);
-	}
-
 	/** Such as "D0:2,R5:3:1"; hosts keep it with the segments of a read-aloud timeline. */
 	toSourceMapText(): string {
 		return this.#edits.map(formatEdit).join(",");

@@ -246,7 +246,7 @@ export class ReaderView extends EngineEventSource implements IEngineEventReaderV
 		return this.#model.isNavigating();
 	}
 
-	/** False when the pages don't scroll, or can't scroll further. */
+	/** False when the pages don't scroll. */
 	scrollBy(length: Length): boolean {
 		return this.#model.getCurrentRuntimeEntry()?.runtime.scrollBy?.(length) ?? false;
 	}

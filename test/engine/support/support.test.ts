@@ -122,7 +122,8 @@ describe("the text edit map", () => {
 		map.slice(2, 5);
 		map.append("-xy");
 		expect([map.toString(), map.toSourceMapText()]).toEqual(["cde-xy", "D0:2,D3:1,A3:3"]);
-		expect([1, 3, 5].map((position) => map.getSourceMap().mapToSource(position))).toEqual([3, 6, 6]);
+		const sourceMap = TextEditSourceMap.parse(map.toSourceMapText());
+		expect([1, 3, 5].map((position) => sourceMap.mapToSource(position))).toEqual([3, 6, 6]);
 	});
 
 	it("finds every letter of the result again in the source, and the other way round", () => {

@@ -72,8 +72,10 @@ export class ReaderViewTransformModel {
 		return { animating, x, y, scale, userGestureActive: this.#userGestureActive };
 	}
 
+	/** Scrolled text isn't zoomed, and a zoom that nobody sees would keep swipes from changing the chapter. */
 	clamp(matrix: TransformMatrix): TransformMatrix {
-		return this.#limits ? clampTransform(matrix, this.#limits) : TransformMatrix.identity;
+		const isZoomable = this.#model.getCurrentRuntimeEntry()?.host.isPanZoomAllowed();
+		return this.#limits && isZoomable ? clampTransform(matrix, this.#limits) : TransformMatrix.identity;
 	}
 
 	/** Follows a gesture, without animation. */
