@@ -312,10 +312,18 @@ async function fetchMediaType(provider: IResourceProvider): Promise<string> {
 }
 
 /** Null for a file that is missing, and, with a warning, for one that cannot be read. */
-async function fetchOptionalXml(provider: IResourceProvider, path: string): Promise<Document | null> {
+async function fetchOptionalXml(
+	provider: IResourceProvider,
+	path: string,
+	isSecondTry = false,
+): Promise<Document | null> {
 	try {
 		return (await fetchXmlDocument(provider, path)).document;
 	} catch (error) {
+		if (isTransferFailure(error) && !isSecondTry) {
+			// What got lost once mostly comes now. A book without its list of encrypted files would show ciphers.
+			return fetchOptionalXml(provider, path, true);
+		}
 		if (!(LumestraError.isLumestraError(error) && error.errorType === IoErrorType.RESOURCE_NOT_FOUND)) {
 			logFailureAsWarning(error);
 		}

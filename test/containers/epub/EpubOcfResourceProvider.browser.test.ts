@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { EpubOcfResourceProvider } from "../../../src/containers/epub/EpubOcfResourceProvider.ts";
 import { IdpfObfuscationEncryptionMethod } from "../../../src/containers/epub/IdpfObfuscationEncryptionMethod.ts";
+import { ChannelError } from "../../../src/containers/messaging/ChannelError.ts";
 import { buildZip } from "../zip/buildZip.ts";
 import { type BookParts, createBook, writeContainer, writePackage } from "./createBook.ts";
 
@@ -294,6 +295,19 @@ describe("encrypted resources", () => {
 		expect(restored).toEqual(expected);
 		const method = new IdpfObfuscationEncryptionMethod(container);
 		expect(await method.decrypt(restored.subarray(0, 10))).toEqual(font.subarray(0, 10));
+	});
+
+	it("are known as such when the list of them got lost once on its way", async () => {
+		const { backing } = await createBook({ files });
+		const fetch = backing.fetch.bind(backing);
+		let losses = 0;
+		vi.spyOn(backing, "fetch").mockImplementation((url) =>
+			String(url).includes("encryption") && losses++ === 0
+				? Promise.reject(new ChannelError("zip", "TIMEOUT"))
+				: fetch(url),
+		);
+		const container = await EpubOcfResourceProvider.createFromBackingResourceProvider(backing, "");
+		expect(container.getDrmManager().isEncrypted("test://book/a.otf")).toBe(true);
 	});
 
 	it("never lets the encrypted bytes through where they can be decrypted", async () => {
