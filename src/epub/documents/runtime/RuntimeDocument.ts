@@ -59,7 +59,7 @@ export class RuntimeDocument {
 	readonly #clicks: ClickReporter;
 	readonly #pointers: PointerReporter;
 	readonly #height: ContentHeightWatcher;
-	readonly #endLoading: (areScriptsDisabled: boolean) => void;
+	readonly #endLoading: ReturnType<typeof postponeLoadEvents>;
 	#behaviours: IElementBehaviour[] = [];
 	#pictures: Promise<unknown> = Promise.resolve();
 
@@ -179,7 +179,7 @@ export class RuntimeDocument {
 			await runScripts(scripts, await serveModules(scripts, this.#init.baseUrl, this.#host));
 		}
 		callBehaviours(this.#behaviours, "show");
-		this.#endLoading(disableScripts);
+		await this.#endLoading(disableScripts, this.#pictures);
 		const body = contentRootOf(document);
 		if (body) {
 			removeAttribute(body, "aria-hidden");

@@ -9,6 +9,7 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
+import { waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
 import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { readImageSource } from "../behaviours/mediaSources.ts";
@@ -104,9 +105,14 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 		await waitAtMost(posterTimeoutMs, Promise.all(videos.map((video) => images.waitForSource(video))));
 	}
 	const waiter = new MediaLoadWaiter();
-	for (const element of findAllInDocument(document, "img, video")) {
-		waiter.leaveElement(element, localNameOf(element));
+	for (const video of videos) {
+		waiter.leaveElement(video, "video");
 	}
-	await waiter.finish(document);
+	// No size is written down for these: scripts put other pictures into the same elements.
+	const pictures = findAllInDocument(document, "img") as HTMLImageElement[];
+	await Promise.all([
+		waiter.finish(document),
+		...pictures.map((picture) => waitUntilImageLoaded(picture).catch(() => {})),
+	]);
 	await finishUrgentWork(fitDocumentIntoWidth(document, []));
 }

@@ -205,6 +205,26 @@ it("tells which drags the book keeps to itself", async () => {
 	]);
 });
 
+it("takes the click from a mouse that was dragged, and from nothing else", async () => {
+	const drag = [0, 9, 9].map((screenX, step) => {
+		const type = ["pointerdown", "pointermove", "pointerup"][step];
+		return `send($("a"), "${type}", { buttons: 1, pointerType: "mouse", screenX: ${screenX} }, PointerEvent);`;
+	});
+	await run({
+		body: `<a id="a" href="two.xhtml">x</a>`,
+		init: { isMouseSwipeNavigationAllowed: true },
+		scripts: [
+			`Element.prototype.setPointerCapture = () => {}; // Of a pointer that is only made up.
+			$("a").onclick = () => tell("clicked");
+			${drag.join("\n")}
+			send($("a"), "click");
+			setTimeout(() => send($("a"), "click"));`,
+		],
+	});
+	expect(frame.told).toEqual([["clicked"], ["done"]]);
+	expect(clicks()).toMatchObject([{ href: "two.xhtml" }]);
+});
+
 it("makes pointers of the mouse where the app wants no pointer events", async () => {
 	await run({
 		body: `<p id="p">x</p>`,

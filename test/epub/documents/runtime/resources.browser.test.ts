@@ -126,6 +126,16 @@ it.skipIf(server.browser === "webkit")("plays the book's sounds, and tells how t
 	});
 });
 
+it("shows each picture in its own proportions when scripts change them", async () => {
+	frame = await ScriptedFrame.open({
+		body: `<img id="i" alt="" ${imageSource("one.svg")}/>`,
+		files: { "one.svg": picture(20), "two.svg": picture(60) },
+		init: { needsReflowableLayoutFixes: true },
+		scripts: [`$("i").onload = ({ target }) => tell(target.width, target.height); $("i").src = "two.svg";`],
+	});
+	await until(() => expect(frame.told).toEqual([[60, 20]]));
+});
+
 it("loads scripts and stylesheets that scripts ask for", async () => {
 	frame = await ScriptedFrame.open({
 		body: `<p id="p">x</p>`,

@@ -15,6 +15,10 @@ async function open(parts: FrameParts): Promise<void> {
 
 const type = IFrameMessageType;
 
+const picture = (src: string) =>
+	`data-lumestra-image-src='${JSON.stringify({ isDataUrl: false, remote: false, src, type: null })}'`;
+const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>';
+
 it("runs the scripts in their order when the document is shown, as if it were still loading", async () => {
 	await open({
 		isHidden: true,
@@ -26,7 +30,7 @@ it("runs the scripts in their order when the document is shown, as if it were st
 			}
 			window.onload = ({ type }) => tell(type, document.body.hasAttribute("aria-hidden"));`,
 			`throw new Error("A faulty script")`,
-			`tell("last", getComputedStyle($("p")).color); $("p").click()`,
+			`document.write("Instead of everything"); tell("last", getComputedStyle($("p")).color); $("p").click()`,
 		],
 		init: { styleDefs: [{ ...createScript("p { color: rgb(1, 2, 3) }"), nodeName: "style" }] },
 	});
@@ -82,17 +86,24 @@ it.each([
 });
 
 it("tells when its pictures are there, or won't come", async () => {
-	const picture = (src: string) =>
-		`data-lumestra-image-src='${JSON.stringify({ isDataUrl: false, remote: false, src, type: null })}'`;
 	await open({
 		body: `<img id="i" ${picture("a.svg")}/><img ${picture("missing.svg")}/>
 			<svg xmlns="http://www.w3.org/2000/svg"><defs><image ${picture("a.svg")}/></defs></svg>`,
-		files: { "a.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>' },
+		files: { "a.svg": drawing },
 		scripts: [`$("i").complete && tell($("i").naturalWidth)`],
 		isHidden: true,
 	});
 	await frame.request({ type: type.AWAIT_PICTURES });
 	frame.send({ type: type.SHOWN });
+	await until(() => expect(frame.told).toEqual([[30]]));
+});
+
+it("has its pictures when scripts hear that it is loaded", async () => {
+	await open({
+		body: `<img id="i" ${picture("a.svg")}/>`,
+		files: { "a.svg": drawing },
+		scripts: [`onload = () => tell($("i").naturalWidth)`],
+	});
 	await until(() => expect(frame.told).toEqual([[30]]));
 });
 

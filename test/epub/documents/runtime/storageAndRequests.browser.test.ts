@@ -17,7 +17,8 @@ it("keeps the publication's items like a storage of the platform", async () => {
 			`tell(localStorage.length, localStorage.key(0), localStorage.key(5), localStorage.getItem("__proto__"));
 			localStorage.setItem("a", 2);
 			localStorage.b = "three";
-			tell(localStorage.a, localStorage.missing, "b" in localStorage, Object.keys(localStorage));
+			tell(localStorage.a, localStorage.missing, "b" in localStorage, Object.keys(localStorage),
+				localStorage.hasOwnProperty("b"), localStorage.hasOwnProperty("c"));
 			delete localStorage.b;
 			try { localStorage.setItem("a", "x".repeat(30)) } catch ({ message }) { tell(message, localStorage.a) }`,
 		],
@@ -27,7 +28,7 @@ it("keeps the publication's items like a storage of the platform", async () => {
 		[2, "a", null, "odd"],
 		["event", "a", "one", "2", true],
 		["event", "b", null, "three", true],
-		["2", null, true, ["a", "__proto__", "b"]],
+		["2", null, true, ["a", "__proto__", "b"], true, false],
 		["event", "b", "three", null, true],
 		["Quota exceeded. LocalStorage size limit is 30", "2"],
 	]);

@@ -90,11 +90,14 @@ export class DocumentEventInterceptor {
 		);
 	}
 
-	/** The window as trackers of input listen to it: after the book's scripts. */
+	/** The window as trackers of input listen to it: after the book's scripts, unless they ask to come first. */
 	createInputWindow(): InputWindow {
+		const toPhase = (options: unknown): Phase => (options === true ? "capture" : "bubble");
 		return {
-			addEventListener: (type: string, handler: Listener) => this.addHandler(type, handler),
-			removeEventListener: (type: string, handler: Listener) => this.removeHandler(type, handler),
+			addEventListener: (type: string, handler: Listener, options?: unknown) =>
+				this.addHandler(type, handler, toPhase(options)),
+			removeEventListener: (type: string, handler: Listener, options?: unknown) =>
+				this.removeHandler(type, handler, toPhase(options)),
 			document,
 			getSelection: () => selectionOf(document),
 			// Trackers ask for the member to learn whether there are touches.
@@ -127,13 +130,18 @@ export class DocumentEventInterceptor {
 		// Scripts may send the same event again.
 		this.#records.delete(event);
 		this.#callHandlers("capture", event);
+		if (this.#recordOf(event).isStoppedImmediately) {
+			// By the reader: nobody else is to hear of it.
+			this.#depth--;
+			return;
+		}
 		if (!this.#properties.get("contentDocumentEventHandlersEnabled")) {
 			if (event.type === "click") {
 				event.preventDefault();
 			}
 			this.#stopImmediately(event);
 			this.#recordOf(event).isStopped = true;
-		} else if (!this.#recordOf(event).isStoppedImmediately) {
+		} else {
 			if (this.#handlers.bubble.get(event.type)?.length) {
 				if (!/move$/.test(event.type)) {
 					// Now, since a script may take the element out of the document.

@@ -105,6 +105,8 @@ export class PublicationLocalStorage {
 				getItem: (key: unknown) => items.get(String(key)) ?? null,
 				setItem: (key: unknown, value: unknown) => this.#setItem(String(key), String(value)),
 				removeItem: (key: unknown) => this.#removeItem(String(key)),
+				// Many scripts ask for an item like this.
+				hasOwnProperty: (key: unknown) => items.has(String(key)),
 			}),
 		);
 		return new Proxy(Object.create(null), {
