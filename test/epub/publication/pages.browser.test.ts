@@ -90,6 +90,7 @@ describe("the pages of a chapter", () => {
 	it.each([
 		["in a short chapter", chapter, false],
 		["with split texts", chapter, true],
+		["with texts split between lines", `<p style="width: min-content">${"letters. ".repeat(300)}</p>`, true],
 		["in rows and details that are cut", cutParts, false],
 		["far from the first page", chapter + paragraphs(300).join(""), false],
 	])("are found by the characters on them %s", async (_, body, enableTextSplit) => {
@@ -119,6 +120,10 @@ describe("the pages of a chapter", () => {
 			const page = pages[found.getStartPageIndex()];
 			expect(page?.getRangeContentLocation().contains(location), String(locator)).toBe(true);
 		}
+		const starts = pages.map((page) =>
+			iterator.getPageIteratorContentLocation(page.getStartContentLocation()),
+		);
+		expect(starts.map((start) => start.getStartPageIndex())).toEqual(Array.from(pages.keys()));
 		iterator.destroy();
 	});
 

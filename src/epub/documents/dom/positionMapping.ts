@@ -6,17 +6,21 @@ interface MutablePosition {
 	offset: number;
 }
 
-/** From the document as the publication has it to the changed one. */
+/**
+ * From the document as the publication has it to the changed one. Between two pieces of a text, a position belongs to the
+ * earlier one unless it leans to what follows.
+ */
 export function mapDomPositionForward(
 	position: DomPosition,
 	records: readonly DomMutationRecord[],
+	leansForward = false,
 ): DomPosition {
 	const mapped = copyOf(position);
 	for (const record of records) {
 		if (record.type === DomMutationType.PAGE_START) {
 			subtractPageStart(mapped, record);
 		} else if (record.type !== DomMutationType.PAGE_END && lieUnder(mapped, record)) {
-			applyChange(mapped, record);
+			applyChange(mapped, record, leansForward);
 		}
 	}
 	return mapped;
@@ -74,7 +78,7 @@ function moveTo(position: MutablePosition, path: readonly number[], offset: numb
 	position.offset = offset;
 }
 
-function applyChange(position: MutablePosition, record: DomMutationRecord): void {
+function applyChange(position: MutablePosition, record: DomMutationRecord, leansForward: boolean): void {
 	const { path, offset: changed } = record;
 	const level = path.length;
 	const isInside = level < position.path.length;
@@ -103,7 +107,7 @@ function applyChange(position: MutablePosition, record: DomMutationRecord): void
 			wrapNodes(position, record, record.wrappedNodes ?? 0);
 			break;
 		default:
-			splitText(position, record, record.pieceLengths ?? []);
+			splitText(position, record, record.pieceLengths ?? [], leansForward);
 	}
 }
 
@@ -195,6 +199,7 @@ function splitText(
 	position: MutablePosition,
 	{ path, offset }: DomMutationRecord,
 	lengths: readonly number[],
+	leansForward: boolean,
 ): void {
 	const level = path.length;
 	const index = indexAt(position, level);
@@ -211,8 +216,8 @@ function splitText(
 	}
 	let piece = 0;
 	let start = 0;
-	// A boundary belongs to the earlier piece.
-	while (piece < lengths.length - 1 && start + (lengths[piece] ?? 0) < position.offset) {
+	const lastEnd = leansForward ? position.offset : position.offset - 1;
+	while (piece < lengths.length - 1 && start + (lengths[piece] ?? 0) <= lastEnd) {
 		start += lengths[piece] ?? 0;
 		piece++;
 	}

@@ -1,12 +1,16 @@
 import {
+	childNodesOf,
 	clientWidthOf,
+	createRange,
 	findAll,
 	isHtmlElement,
+	isText,
 	localNameOf,
 	offsetWidthOf,
 	parentOf,
 	scrollWidthOf,
 } from "../../../core/dom/documentMembers.ts";
+import { nextNode } from "../geometry/nodeOrder.ts";
 import { computedStyleOf, type StyleValues, setImportant } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
@@ -15,6 +19,9 @@ const textBlock = /^(?:dd|dt|figcaption|h[1-6]|li|p)$/;
 const container = /^(?:article|aside|blockquote|body|div|section)$/;
 const phrases = ":is(a, code, kbd, samp, span, tt)";
 const keepsLines = /^(?:pre|nowrap)$/;
+const noBreakSpace = /[\u00a0\u202f]/g;
+/** Of a word and the space that keeps the next one in its line. Signs stay with their words. */
+const gluedWord = /[\p{L}\p{N}][\u00a0\u202f]+(?=[\p{L}\p{N}])/gu;
 
 /** Lets lines end within what a book keeps whole, code above all, where it is wider than the page. All would get tiny else. */
 export class WholeLineFixer implements ILayoutFixer {
@@ -26,9 +33,13 @@ export class WholeLineFixer implements ILayoutFixer {
 			return;
 		}
 		const changes = isListing ? findBoxedLines(element) : findLongPhrases(element);
+		const texts = isListing ? [] : findGluedWords(element);
 		yield;
 		for (const [part, values] of changes) {
 			setImportant(part, values);
+		}
+		for (const [text, looseText] of texts) {
+			text.data = looseText;
 		}
 	}
 }
@@ -56,4 +67,36 @@ function findLongPhrases(block: Element): Changes {
 		.filter(isHtmlElement)
 		.filter((part) => offsetWidthOf(part) > width && computedStyleOf(part).whiteSpace === "nowrap")
 		.map((part) => [part, { "white-space": "normal" }]);
+}
+
+/** Texts with words that stand in one line and don't fit into it, and how they read with plain spaces between these. */
+function findGluedWords(block: Element): (readonly [Text, string])[] {
+	const width = clientWidthOf(block);
+	const texts = textsOf(block).filter(({ data }) => data.search(gluedWord) >= 0);
+	return texts.flatMap((text) => {
+		const range = createRange(text.ownerDocument);
+		const looseText = text.data.replace(/[^ \t\r\n]+/g, (line, start: number) => {
+			const looseLine = line.replace(gluedWord, (word) => word.replace(noBreakSpace, " "));
+			if (looseLine === line) {
+				return line;
+			}
+			range.setStart(text, start);
+			range.setEnd(text, start + line.length);
+			return range.getBoundingClientRect().width > width ? looseLine : line;
+		});
+		return looseText === text.data ? [] : [[text, looseText] as const];
+	});
+}
+
+function textsOf(block: Element): Text[] {
+	if (container.test(localNameOf(block))) {
+		return Array.from(childNodesOf(block)).filter(isText);
+	}
+	const texts: Text[] = [];
+	for (let node = nextNode(block, block); node; node = nextNode(node, block)) {
+		if (isText(node)) {
+			texts.push(node);
+		}
+	}
+	return texts;
 }

@@ -307,7 +307,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	/** Cuts as many pages as it takes. */
 	#findPage(sourcePosition: DomPosition, inclusive: boolean, firstPageIndex: number): number {
 		const records = this.#chapter.processedDocument.getDomMutationRecords();
-		const position = mapDomPositionForward(sourcePosition, records);
+		const position = mapDomPositionForward(sourcePosition, records, !inclusive);
 		let pageIndex = this.#cuts.findPage(position, inclusive, firstPageIndex);
 		while (pageIndex === null && this.#canCut()) {
 			const newIndex = this.#cuts.pageCount;

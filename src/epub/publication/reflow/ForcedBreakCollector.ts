@@ -1,6 +1,13 @@
 import { nodeNameOf, ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
 import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
-import { type BreakPlace, climbToEnd, climbToStart, placeAfter, placeBefore } from "./breaks/placement.ts";
+import {
+	type BreakPlace,
+	climbToEnd,
+	climbToNumberedStart,
+	climbToStart,
+	placeAfter,
+	placeBefore,
+} from "./breaks/placement.ts";
 import { pathFromRoot, VisibleSiblings } from "./dom/domSteps.ts";
 import { copyAttributes } from "./dom/nodes.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
@@ -54,7 +61,7 @@ export class ForcedBreakCollector {
 		}
 		const mode = this.#detect((plugin) => plugin.detectForcedBreakBefore(rfElement, rootScope.isXml));
 		if (mode !== null) {
-			const reached = climbToStart(element, rootScope.element, this.#siblings.findPrevious);
+			const reached = climbToNumberedStart(element, rootScope.element, this.#siblings.findPrevious);
 			this.#add(reached && placeBefore(reached), describe(element, "before", mode), null, rootScope);
 		}
 	}

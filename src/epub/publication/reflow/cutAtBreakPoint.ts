@@ -22,6 +22,7 @@ import { computedStyleOf, setImportant } from "../../documents/layout/elementSty
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
 import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
+import { isPageNumber } from "./breaks/placement.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
 import { markSiblings } from "./markSiblings.ts";
 import { readPageCounters } from "./PageCounters.ts";
@@ -108,7 +109,7 @@ function findAnchorsBefore({ container, offset }: BreakPoint): number {
 	let first = offset;
 	for (let index = offset - 1; index >= 0; index--) {
 		const node = children?.[index];
-		if (isElement(node) && localNameOf(node) === "a" && !firstChildOf(node)) {
+		if (isElement(node) && !firstChildOf(node) && (localNameOf(node) === "a" || isPageNumber(node))) {
 			first = index;
 		} else if (!isText(node) || isNonBlankText(node.data)) {
 			return first;

@@ -66,6 +66,8 @@ export const defaultReflowPluginOptions: ReflowPluginOptions = {
 			{ selector: "[epub:type=bridgehead]", penalty: 800 },
 			{ selector: "dt", penalty: 800 },
 			{ selector: ".admonition-title", penalty: 800 },
+			// The number of a printed page names what follows.
+			{ selector: "[epub:type=pagebreak], [role=doc-pagebreak]", penalty: 400 },
 		],
 		widows: [{ selector: "h1, h2", penalty: -80, skipIfFragmented: true }],
 	},

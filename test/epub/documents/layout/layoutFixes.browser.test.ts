@@ -220,6 +220,17 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "i:last-child").width).toBe(rectOf(await show("a"), "i:last-child").width);
 	});
 
+	it("parts words at the spaces between them, also where no line may end", async () => {
+		const page = await showPage(
+			"<p>Go to Section\u00a0One\u00a0\u00a0Introduction\u00a0Again\u00a0! at 10\u00a0am</p>",
+		);
+		page.body.style.font = "30px monospace";
+		finishWork(runInRounds([page.documentElement], [new WholeLineFixer(), new HorizontalOverflowFixer()]));
+		const paragraph = page.querySelector("p") as Element;
+		expect(getComputedStyle(paragraph).fontSize).toBe("30px");
+		expect(paragraph.textContent).toBe("Go to Section One  Introduction Again\u00a0! at 10\u00a0am");
+	});
+
 	it("leaves all other text its size where a table is too wide", async () => {
 		const table = '<table><tr><td style="min-width: 450px">a</table>';
 		const page = await showPage(`<section><p>a</p>${table}</section>`, "section { margin: 0 8px }");

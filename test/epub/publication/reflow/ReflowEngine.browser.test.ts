@@ -256,6 +256,19 @@ describe("a page end", () => {
 		expect(texts.filter((text) => !text.endsWith("12"))).toEqual([]);
 	});
 
+	it("stands before the number of a printed page, and not between it and its text", async () => {
+		const number = (page: number) => `<div><span role="doc-pagebreak">${page}</span></div>`;
+		const heading = (page: number) => `${number(page)}<h1 style="page-break-before: always">Heading</h1>`;
+		const html = `${heading(7)}${lines(3)}<section>${heading(8)}</section>${lines(28)}<h2>Title</h2>${number(9)}`;
+		const anchor = '<span role="doc-pagebreak" id="page10"></span>';
+		const pages = cutPages(await openPageFrame(html + lines(30) + anchor + lines(20), ownStyles));
+		const texts = textsOf(pages);
+		expect(texts[0]).toBe("7Heading100 101 102");
+		expect(texts[1]).toMatch(/^8Heading100 .* 127$/);
+		expect(texts[2]).toMatch(/^Title9100 .* 129$/);
+		expect(pages[3]?.pageContent.querySelector("#page10")).not.toBeNull();
+	});
+
 	it("needs room for collapsed margins only once", async () => {
 		const html = (border: string) =>
 			`<div style="margin-bottom: 20px; ${border}"><p style="margin-bottom: 30px">text</p></div>`;

@@ -1,6 +1,6 @@
 import { childIndexOf } from "../../../../core/dom/childIndexOf.ts";
-import { parentOf } from "../../../../core/dom/documentMembers.ts";
-import { nextVisibleSibling, previousVisibleSibling } from "../dom/domSteps.ts";
+import { getAttribute, isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
+import { firstVisibleChild, nextVisibleSibling, previousVisibleSibling } from "../dom/domSteps.ts";
 
 /** A place in the document: between the children of an element, or inside a text. */
 export interface BreakPlace {
@@ -14,6 +14,33 @@ export interface BreakPlace {
  */
 export function climbToStart(node: Node, root: Node, findPrevious = previousVisibleSibling): Node | null {
 	return climb(node, root, findPrevious);
+}
+
+/** Also takes in the numbers of printed pages before the node: they name what follows them. */
+export function climbToNumberedStart(
+	node: Node,
+	root: Node,
+	findPrevious = previousVisibleSibling,
+): Node | null {
+	let start = climbToStart(node, root, findPrevious);
+	let before = start && findPrevious(start);
+	while (before && isPageNumber(before)) {
+		start = climbToStart(before, root, findPrevious);
+		before = start && findPrevious(start);
+	}
+	return start;
+}
+
+/** Whether the node shows nothing but the number of a printed page. */
+export function isPageNumber(node: Node): boolean {
+	for (let only: Node | null = node; isElement(only); ) {
+		if (/\bpagebreak\b/.test(`${getAttribute(only, "epub:type")} ${getAttribute(only, "role")}`)) {
+			return true;
+		}
+		const child: Node | null = firstVisibleChild(only);
+		only = child && !nextVisibleSibling(child) ? child : null;
+	}
+	return false;
 }
 
 /** The mirror of `climbToStart`: the outermost ancestor that ends with the node. */
