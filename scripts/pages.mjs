@@ -1,6 +1,6 @@
 // Writes the pages of a book as sheets of small pictures, and names those that look odd.
 // npm run pages book.epub [-- --width 390 --height 700 --text 1.25 --from 20 --count 60 --look night --renderer STACK]
-import { mkdirSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { chromium } from "playwright-core";
@@ -24,8 +24,8 @@ const { positionals, values } = parseArgs({
 	},
 });
 const [book] = positionals;
-if (!book) {
-	console.error("Name a book: npm run pages book.epub");
+if (!book || !existsSync(book)) {
+	console.error(book ? `No file at ${resolve(book)}` : "Name a book: npm run pages book.epub");
 	process.exit(1);
 }
 const [width, height, text, first, count] = [

@@ -71,6 +71,16 @@ describe("A PDF locator", () => {
 });
 
 describe("PDF locations", () => {
+	it("begin with the first of their lines and end behind all of them", async () => {
+		const selectors = ["page=2&highlight=300,400,10,20", "page=2&highlight=5,90,20,30"];
+		const lines = await reader.fetchContentLocation({ sourceUrl: reader.getDefaultLocatorUrl(), selectors });
+		expect(write(lines)).toBe("2:300,10-2:400,30 [2]");
+		expect(String(lines.collapseToEnd().getLocator().getSelectors())).toBe("page=2&highlight=400,400,30,30");
+		expect(lines.intersects(await fetch("page=2&highlight=5,90,20,30"))).toBe(true);
+		const starts = reader.getLocatorFactory().collapseRangeLocatorToStart(lines.getLocator());
+		expect(write(await reader.fetchContentLocation(starts))).toBe("2:300,10 [2]");
+	});
+
 	it("are ordered by page, line and column, the end of a range excluded", async () => {
 		const [a, b, later] = await Promise.all([
 			fetch("page=2&highlight=50,50,10,10"),

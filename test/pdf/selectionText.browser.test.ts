@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { getSelectionText } from "../../src/pdf/textlayer/selectionText.ts";
+import { getSelectionText, measureSelectedColumns } from "../../src/pdf/textlayer/selectionText.ts";
 
 it.each([
 	["a word that is drawn in pieces", "<span>Don</span><span>'</span><span>t</span>", "Don't"],
@@ -11,4 +11,17 @@ it.each([
 	const range = document.createRange();
 	range.selectNodeContents(document.body);
 	expect(getSelectionText(range)).toBe(expected);
+});
+
+it("A selection over two columns covers the selected part of each", () => {
+	document.body.innerHTML = ["0; top: 80px", "200px; top: 0", "250px; top: 40px"]
+		.map((place) => `<span style="position: absolute; left: ${place}">word</span>`)
+		.join("")
+		.replace("</span>", "</span><br>");
+	const range = document.createRange();
+	range.selectNodeContents(document.body);
+	expect(measureSelectedColumns(range)).toMatchObject([
+		{ x: 0, y: 80 },
+		{ x: 200, y: 0 },
+	]);
 });

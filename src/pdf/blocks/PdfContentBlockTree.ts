@@ -6,7 +6,8 @@ import type {
 	TextPoint,
 } from "../../engine/contracts/content.ts";
 import type { PdfTextContent, PdfTextItem } from "../library/pdfLibraryTypes.ts";
-import { PdfContentLocation } from "../location/PdfContentLocation.ts";
+import { createLinesLocation } from "../location/createLinesLocation.ts";
+import type { PdfContentLocation } from "../location/PdfContentLocation.ts";
 import type { PdfPoint } from "../location/PdfPagePosition.ts";
 import { type PdfRect, unite } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
@@ -34,7 +35,7 @@ export class PdfContentBlockTree implements IContentBlockTree {
 		});
 	}
 
-	/** Covers each line by itself: the next one may begin far to the left, or in another column. */
+	/** Covers each line by itself. */
 	createTextLocation(start: TextPoint, end: TextPoint): PdfContentLocation {
 		const order = this.#getReadingOrder();
 		const lines: PdfRect[] = [];
@@ -53,19 +54,8 @@ export class PdfContentBlockTree implements IContentBlockTree {
 		return this.createHighlightLocation(lines);
 	}
 
-	/** A location has one start and one end: those of the first line. */
 	createHighlightLocation(lines: readonly PdfRect[]): PdfContentLocation {
-		const readerPublication = this.#readerDocument.getReaderPublication();
-		const { x, y, width, height } = lines[0] ?? { x: 0, y: 0, width: 0, height: 0 };
-		const pageIndex = this.#readerDocument.getIndexInSpine();
-		const pageSize = getPageSize(this.#page);
-		return new PdfContentLocation(
-			readerPublication.getLocatorBuilder().createLinesLocator(this.getPageNumber(), lines),
-			readerPublication,
-			readerPublication.getSpine(),
-			{ pageIndex, pageSize, point: { x, y } },
-			width > 0 || height > 0 ? { pageIndex, pageSize, point: { x: x + width, y: y + height } } : null,
-		);
+		return createLinesLocation(this.#readerDocument, getPageSize(this.#page), lines);
 	}
 
 	destroy(): void {}

@@ -8,10 +8,11 @@ import type {
 import { findNavigationItemReferences } from "../navigation/findNavigationItemReferences.ts";
 import type { PdfNavigationItemReferences } from "../navigation/PdfNavigation.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
-import { PdfFragmentSelector, type PdfRect } from "../PdfFragmentSelector.ts";
+import type { PdfRect } from "../PdfFragmentSelector.ts";
 import type { PdfReaderDocument } from "../PdfReaderDocument.ts";
 import type { PdfReaderPublication } from "../PdfReaderPublication.ts";
 import { comparePdfPagePositions, type PdfPagePosition, selectCoveredPages } from "./PdfPagePosition.ts";
+import { getTextLines } from "./textLines.ts";
 
 const emptyContentResolver: IContentResolver = {
 	getTextContent: () => "",
@@ -56,24 +57,18 @@ export class PdfContentLocation implements IContentLocation {
 
 	/** Of a text on several lines, in their order; empty for other places. */
 	getLines(): readonly PdfRect[] {
-		const selectors = this.#end ? this.#locator.getSelectors() : [];
-		const lines = selectors.flatMap((selector) =>
-			selector instanceof PdfFragmentSelector && selector.getPageNumber() === this.#start.pageIndex + 1
-				? (selector.getHighlight() ?? [])
-				: [],
-		);
-		return lines.length > 1 ? lines : [];
+		return this.#end ? getTextLines(this.#locator.getSelectors()) : [];
 	}
 
 	collapseToEnd(): PdfContentLocation {
 		return this.#end
-			? this.#derive(this.#getLocatorFactory().collapseRangeLocatorToEnd(this.#getFirstLine()), this.#end)
+			? this.#collapse(this.#end, this.#getLocatorFactory().collapseRangeLocatorToEnd(this.#locator))
 			: this;
 	}
 
 	collapseToStart(): PdfContentLocation {
 		return this.#end
-			? this.#derive(this.#getLocatorFactory().collapseRangeLocatorToStart(this.#getFirstLine()), this.#start)
+			? this.#collapse(this.#start, this.#getLocatorFactory().collapseRangeLocatorToStart(this.#locator))
 			: this;
 	}
 
@@ -196,12 +191,13 @@ export class PdfContentLocation implements IContentLocation {
 		return this.#locator.toJSON();
 	}
 
-	/** That is where the location starts and ends. */
-	#getFirstLine(): Locator {
-		const selectors = this.#locator.getSelectors();
-		return this.getLines().length > 0
-			? new Locator(this.#locator.getSourceUrl(), selectors.slice(0, 1))
-			: this.#locator;
+	/** Several lines would leave as many points. */
+	#collapse(position: PdfPagePosition, locator: Locator): PdfContentLocation {
+		const point = this.#readerPublication.getLocatorBuilder().createPositionLocator(position);
+		return this.#derive(
+			this.getLines().length > 0 ? new Locator(locator.getSourceUrl(), point.getSelectors()) : locator,
+			position,
+		);
 	}
 
 	#isComparableTo(other: IContentLocation): other is PdfContentLocation {

@@ -2,8 +2,9 @@ import type { Locator } from "../../core/locators/Locator.ts";
 import { RangeSelector } from "../../core/locators/RangeSelector.ts";
 import type { PdfDocumentProxy } from "../library/pdfLibraryTypes.ts";
 import { PdfFormatAdapterError, PdfFormatAdapterErrorType } from "../PdfFormatAdapterError.ts";
-import { edgesOf, PdfFragmentSelector } from "../PdfFragmentSelector.ts";
+import { edgesOf, PdfFragmentSelector, type PdfRect } from "../PdfFragmentSelector.ts";
 import { fetchDestinationPageIndex, type PdfUnresolvedPosition } from "./PdfPagePosition.ts";
+import { getLinesEnd, getTextLines } from "./textLines.ts";
 
 const missingTarget = "Invalid pdf fragment selector. page or nameddest required";
 
@@ -21,7 +22,7 @@ export async function fetchPdfPositions(
 	const selectors = locator.getSelectors();
 	const selector = selectors.find((candidate) => candidate instanceof PdfFragmentSelector);
 	if (selector) {
-		return fetchPagePositions(selector, document, pageCount);
+		return fetchPagePositions(selector, getTextLines(selectors), document, pageCount);
 	}
 	for (const range of selectors) {
 		if (range instanceof RangeSelector) {
@@ -37,6 +38,7 @@ export async function fetchPdfPositions(
 
 async function fetchPagePositions(
 	selector: PdfFragmentSelector,
+	lines: readonly PdfRect[],
 	document: PdfDocumentProxy,
 	pageCount: number,
 ): Promise<PdfPositions> {
@@ -48,11 +50,9 @@ async function fetchPagePositions(
 	if (!highlight) {
 		return { start: { pageIndex, point: null }, end: null };
 	}
-	const { left, top, right, bottom } = edgesOf(highlight);
-	return {
-		start: { pageIndex, point: { x: left, y: top } },
-		end: highlight.width > 0 || highlight.height > 0 ? { pageIndex, point: { x: right, y: bottom } } : null,
-	};
+	const { left, top } = edgesOf(highlight);
+	const end = getLinesEnd(highlight, lines);
+	return { start: { pageIndex, point: { x: left, y: top } }, end: end && { pageIndex, point: end } };
 }
 
 async function fetchRangePositions(

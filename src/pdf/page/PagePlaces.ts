@@ -1,4 +1,5 @@
 import type { Dimensions } from "../../engine/view/renderableTypes.ts";
+import { createLinesLocation } from "../location/createLinesLocation.ts";
 import { PdfContentLocation } from "../location/PdfContentLocation.ts";
 import { isAtPageStart, type PdfPagePosition } from "../location/PdfPagePosition.ts";
 import type { PdfRect } from "../PdfFragmentSelector.ts";
@@ -29,6 +30,14 @@ export class PagePlaces {
 		const readerPublication = this.#readerDocument.getReaderPublication();
 		const locator = readerPublication.getLocatorBuilder().createPositionLocator(start, end);
 		return new PdfContentLocation(locator, readerPublication, this.#spine, start, end);
+	}
+
+	/** The lines are in pixels of the shown page; null without any. */
+	createTextLocation(lines: readonly PdfRect[]): PdfContentLocation | null {
+		const rects = lines.map((line) => this.#geometry.fromPixels(line));
+		return rects.length > 0
+			? createLinesLocation(this.#readerDocument, this.#geometry.pageSize, rects)
+			: null;
 	}
 
 	/** One for each line of a text; empty when the location doesn't touch the page. */

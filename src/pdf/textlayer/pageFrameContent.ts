@@ -3,8 +3,9 @@ import type { IContentLocation } from "../../engine/contracts/content.ts";
 import type { EngineEventTarget } from "../../engine/events/EngineEventTarget.ts";
 import type { SelectableContent } from "../../engine/input/FrameSelection.ts";
 import type { FrameContent, FrameWindow } from "../../engine/input/frameContent.ts";
+import type { PdfRect } from "../PdfFragmentSelector.ts";
 import type { TextLayerParts } from "./PdfTextLayerFrame.ts";
-import { getSelectionText, measureSelectedText } from "./selectionText.ts";
+import { getSelectionText, measureSelectedColumns } from "./selectionText.ts";
 
 /** Where things are on a page, for those who listen to the frame of its text. */
 export function createPageFrameContent(
@@ -28,13 +29,11 @@ export function createPageFrameContent(
 		},
 		identify: (_input, location) => ({ target: createPageEventTarget(location), mediaResource: null }),
 		locateRange(range) {
-			const rect = range.collapsed ? range.getBoundingClientRect() : measureSelectedText(range);
-			if (!rect) {
-				return null;
-			}
 			const { left, top } = getOrigin();
-			const { width, height } = rect;
-			return places.createContentLocation({ x: rect.left - left, y: rect.top - top, width, height });
+			const toPage = ({ x, y, width, height }: PdfRect) => ({ x: x - left, y: y - top, width, height });
+			return range.collapsed
+				? places.createContentLocation(toPage(range.getBoundingClientRect()))
+				: places.createTextLocation(measureSelectedColumns(range).map(toPage));
 		},
 		getSelectedText: (selection) => getSelectionText(selection.getRangeAt(0)),
 	};

@@ -1,4 +1,5 @@
 import { binarySearch } from "../../core/collections/binarySearch.ts";
+import { type PdfRect, unite } from "../PdfFragmentSelector.ts";
 
 interface SelectedPart {
 	node: Node;
@@ -38,26 +39,24 @@ function isApart({ parentElement: first }: Node, { parentElement: second }: Node
 }
 
 /**
- * The box around the selected words; null without any. The range itself may hold an element as large as the page, which
- * keeps the selection in place.
+ * A box around the selected words, or one for each column: those above the word before them begin another. Empty without any.
+ * The range itself may hold an element as large as the page, which keeps the selection in place.
  */
-export function measureSelectedText(range: Range): DOMRect | null {
+export function measureSelectedColumns(range: Range): PdfRect[] {
 	const part = range.cloneRange();
-	const boxes = findSelectedParts(range)
-		.filter(({ start, end }) => start < end)
-		.map(({ node, start, end }) => {
+	const columns: PdfRect[] = [];
+	let top = Number.NEGATIVE_INFINITY;
+	for (const { node, start, end } of findSelectedParts(range)) {
+		if (start < end) {
 			part.setStart(node, start);
 			part.setEnd(node, end);
-			return part.getBoundingClientRect();
-		});
-	if (boxes.length === 0) {
-		return null;
+			const box = part.getBoundingClientRect();
+			const column = box.bottom > top ? columns.pop() : undefined;
+			columns.push(column ? unite(column, box) : box);
+			top = box.top;
+		}
 	}
-	const left = Math.min(...boxes.map((box) => box.left));
-	const top = Math.min(...boxes.map((box) => box.top));
-	const right = Math.max(...boxes.map((box) => box.right));
-	const bottom = Math.max(...boxes.map((box) => box.bottom));
-	return new DOMRect(left, top, right - left, bottom - top);
+	return columns;
 }
 
 function findSelectedParts(range: Range): SelectedPart[] {
