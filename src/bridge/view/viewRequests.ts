@@ -1,8 +1,9 @@
 import type { Length, LengthUnit } from "../../core/util/LengthUtils.ts";
 import type { LocatorInput } from "../../engine/contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../../engine/EngineError.ts";
+import { BackgroundWork } from "../../engine/support/BackgroundWork.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
-import type { Rect, VisibleContentRects } from "../../engine/view/VisibleContentRects.ts";
+import type { Rect } from "../../engine/view/VisibleContentRects.ts";
 import type { BridgePayload } from "../envelopes.ts";
 import { readNumber, readOptionalRecord, readRecord, readText } from "../payloadFields.ts";
 import type { MainViewElement } from "./MainViewElement.ts";
@@ -106,10 +107,8 @@ function createTransformRequests(view: ReaderView) {
 	return requests;
 }
 
-async function fetchRectsForVisibleContent(
-	view: ReaderView,
-	payload: BridgePayload,
-): Promise<VisibleContentRects> {
+/** What `VisibleContentRects` writes, as a plain record: the bridge writes its long lists bit by bit. */
+async function fetchRectsForVisibleContent(view: ReaderView, payload: BridgePayload): Promise<object> {
 	const page = view.getVisiblePages()[readNumber(payload, "visiblePageIndex")];
 	if (!page) {
 		throw new EngineError(EngineErrorType.VISIBLE_PAGE_OUTDATED);
@@ -118,7 +117,18 @@ async function fetchRectsForVisibleContent(
 	const location = payload.locator
 		? await publication.fetchContentLocation(payload.locator as LocatorInput)
 		: null;
-	return view.fetchRectsForVisibleContent(page, location, readOptionalRecord(payload, "options"));
+	const { boundingClientRect, contentLocation, rects } = await view.fetchRectsForVisibleContent(
+		page,
+		location,
+		readOptionalRecord(payload, "options"),
+	);
+	// A scrolled chapter has thousands, and to find out their places takes longer than to write them.
+	const work = new BackgroundWork();
+	for (const rect of rects) {
+		rect.contentLocation.getLocator();
+		await work.rest();
+	}
+	return { boundingClientRect, locator: contentLocation, rects };
 }
 
 function readLength(payload: BridgePayload, name: string): Length {

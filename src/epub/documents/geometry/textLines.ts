@@ -10,8 +10,11 @@ export interface TextLine {
 /** With no more lines than these a plain search over the rest of the text is quick. */
 const fewLines = 4;
 
-/** Cuts a text into its lines. The platform gives the lines' boxes, but not where in the text they break. */
-export function splitIntoLines(text: Text, start: number, end: number): TextLine[] {
+/**
+ * Cuts a text into its lines. The platform gives the lines' boxes, but not where in the text they break. Browsers go through all
+ * lines of a text for each question.
+ */
+export function* splitIntoLines(text: Text, start: number, end: number): Generator<TextLine, void> {
 	const range = new Range();
 	const rectsBetween = (from: number, to: number): DOMRectReadOnly[] => {
 		range.setStart(text, from);
@@ -24,13 +27,13 @@ export function splitIntoLines(text: Text, start: number, end: number): TextLine
 	const allRects = rectsBetween(start, end);
 	let remaining = allRects.length;
 	if (remaining === 0) {
-		return [];
+		return;
 	}
 	if (start === end) {
-		return [{ start, end, rect: lowestOf(allRects) }];
+		yield { start, end, rect: lowestOf(allRects) };
+		return;
 	}
 	const average = Math.max(1, Math.floor((end - start) / remaining));
-	const lines: TextLine[] = [];
 	for (let lineStart = start; lineStart < end; ) {
 		let bound = end;
 		if (remaining > fewLines) {
@@ -46,11 +49,10 @@ export function splitIntoLines(text: Text, start: number, end: number): TextLine
 			"after",
 		);
 		const lineEnd = from + Math.max(fitting, 1);
-		lines.push({ start: from, end: lineEnd, rect: lowestOf(rectsBetween(from, lineEnd)) });
+		yield { start: from, end: lineEnd, rect: lowestOf(rectsBetween(from, lineEnd)) };
 		lineStart = lineEnd;
 		remaining--;
 	}
-	return lines;
 }
 
 function lowestOf(rects: readonly DOMRectReadOnly[]): DOMRectReadOnly {

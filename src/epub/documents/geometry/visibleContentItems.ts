@@ -4,6 +4,7 @@ import {
 	type EventTargetXmlElementNodeData,
 } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { VisibleContentRectType } from "../../../core/readingsystem/viewEnumerations.ts";
+import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { isOnSameLine } from "../../../engine/view/isOnSameLine.ts";
 import type { DomPoint } from "../dom/domPositions.ts";
 import { pointAfter, pointBefore } from "./nodeOrder.ts";
@@ -18,6 +19,12 @@ export interface VisibleContentItem {
 	readonly type: VisibleContentRectType;
 }
 
+interface ContentPart {
+	readonly node: Element | Text;
+	readonly from: number;
+	readonly to: number;
+}
+
 const replacedElements: ReadonlySet<string> = new Set(["video", "img", "picture"]);
 
 /** How far a box may stick out of the line it belongs to, as a part of the lower box's height. */
@@ -28,39 +35,54 @@ export function isReplacedElement(element: Element): boolean {
 	return replacedElements.has(localNameOf(element).toLowerCase());
 }
 
-export function collectVisibleContentItems(
+/** Whole chapters are visible where they are scrolled. */
+export function* collectVisibleContentItems(
 	start: DomPoint,
 	end: DomPoint,
 	body: Element,
-): VisibleContentItem[] {
+): StepwiseWork<VisibleContentItem[]> {
 	const items: VisibleContentItem[] = [];
-	walkRange(start, end, body, {
-		visitElement(element) {
-			if (isReplacedElement(element) && parentOf(element)) {
+	for (const { node, from, to } of collectParts(start, end, body)) {
+		if (isElement(node)) {
+			items.push({
+				start: pointBefore(node),
+				end: pointAfter(node),
+				rect: node.getBoundingClientRect(),
+				type: VisibleContentRectType.ELEMENT,
+			});
+		} else if (isVisible(node)) {
+			for (const line of splitIntoLines(node, from, to)) {
 				items.push({
-					start: pointBefore(element),
-					end: pointAfter(element),
-					rect: element.getBoundingClientRect(),
-					type: VisibleContentRectType.ELEMENT,
-				});
-			}
-		},
-		visitText(text, from, to) {
-			const parent = parentOf(text);
-			if (!parent || !isElement(parent) || getComputedStyle(parent).visibility !== "visible") {
-				return;
-			}
-			for (const line of splitIntoLines(text, from, to)) {
-				items.push({
-					start: { node: text, offset: line.start },
-					end: { node: text, offset: line.end },
+					start: { node, offset: line.start },
+					end: { node, offset: line.end },
 					rect: line.rect,
 					type: VisibleContentRectType.LINE_BOX,
 				});
+				yield;
+			}
+		}
+		yield;
+	}
+	return joinLines(items.filter(({ rect }) => rect.width > 0 || rect.height > 0));
+}
+
+/** Pictures, and the parts of texts that lie between the points. */
+function collectParts(start: DomPoint, end: DomPoint, body: Element): ContentPart[] {
+	const parts: ContentPart[] = [];
+	walkRange(start, end, body, {
+		visitElement(node) {
+			if (isReplacedElement(node) && parentOf(node)) {
+				parts.push({ node, from: 0, to: 0 });
 			}
 		},
+		visitText: (node, from, to) => parts.push({ node, from, to }),
 	});
-	return joinLines(items.filter(({ rect }) => rect.width > 0 || rect.height > 0));
+	return parts;
+}
+
+function isVisible(text: Text): boolean {
+	const parent = parentOf(text);
+	return isElement(parent) && getComputedStyle(parent).visibility === "visible";
 }
 
 /** Of the innermost element around the item. */

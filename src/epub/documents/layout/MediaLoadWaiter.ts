@@ -1,6 +1,7 @@
 import { createHtmlElement, getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { createBlankSvgImageDataUri, waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
+import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import type { Dimensions } from "../../../engine/view/renderableTypes.ts";
 import type { IDocumentProcessor } from "../preparation/ContentDocumentTransformer.ts";
@@ -36,7 +37,9 @@ export class MediaLoadWaiter implements IDocumentProcessor {
 
 	async finish(document: Document): Promise<void> {
 		const measures = await Promise.all(this.#waits);
+		const start = performance.now();
 		this.#onLoaded(document);
+		await restAfterLongWork(start);
 		// All sizes are read before the first is written: each change would cost another layout.
 		const writes = measures.map((measure) => measure());
 		for (const write of writes) {

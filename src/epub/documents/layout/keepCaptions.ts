@@ -1,5 +1,4 @@
 import {
-	childElementCountOf,
 	childElementsOf,
 	findAll,
 	isElement,
@@ -62,7 +61,7 @@ function findPictureWithCaption(picture: Element): Element[] {
 	let block = picture;
 	for (
 		let parent = parentOf(block);
-		isElement(parent) && holdsNothingElse(parent);
+		isElement(parent) && holdsOnly(parent, block);
 		parent = parentOf(block)
 	) {
 		block = parent;
@@ -78,9 +77,13 @@ function findPictureWithCaption(picture: Element): Element[] {
 	return length > 0 && length <= longestCaption && isSmall() ? [block] : [];
 }
 
-function holdsNothingElse(parent: Element): boolean {
+/** Thousands of pictures may stand side by side, and browsers would count the children of their parent for each. */
+function holdsOnly(parent: Element, child: Element): boolean {
 	return (
-		childElementCountOf(parent) === 1 && localNameOf(parent) !== "body" && !textContentOf(parent)?.trim()
+		!previousElementSiblingOf(child) &&
+		!nextElementSiblingOf(child) &&
+		localNameOf(parent) !== "body" &&
+		!textContentOf(parent)?.trim()
 	);
 }
 

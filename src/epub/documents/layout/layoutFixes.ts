@@ -4,13 +4,13 @@ import { alignListings } from "./alignListings.ts";
 import { capSideSpace } from "./capSideSpace.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { fixNarrowFloats } from "./fixNarrowFloats.ts";
-import { fixNegativeMargins } from "./fixNegativeMargins.ts";
 import { HorizontalOverflowFixer, type OpenBox, type ShrinkFormula } from "./HorizontalOverflowFixer.ts";
 import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
 
 /** Every document that runs scripts holds a copy of this file, and does without what few books need. */
 export interface RareFixers {
+	fixNegativeMargins(document: Document, selectors: readonly string[]): StepwiseWork<void>;
 	fixPictures(root: Element): void;
 	beforeMargins(): ILayoutFixer;
 	behindMargins(): ILayoutFixer[];
@@ -43,7 +43,9 @@ export function* fitDocumentIntoWidth(
 	const root = rootOf(document);
 	capSideSpace(document);
 	cut?.prepareDocument(document);
-	fixNegativeMargins(document, negativeMarginSelectors);
+	if (rare) {
+		yield* rare.fixNegativeMargins(document, negativeMarginSelectors);
+	}
 	yield;
 	return yield* fitIntoWidth(root ? [root] : [], rare, cut);
 }
@@ -76,6 +78,7 @@ export function* fitIntoWidth(
 			cut?.isDeferred,
 		);
 	}
+	yield;
 	// Their columns may have become wider or narrower, and their heights are written down.
 	elements.forEach(fixMediaSizes);
 	if (rare) {

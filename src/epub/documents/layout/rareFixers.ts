@@ -1,3 +1,4 @@
+import { fixNegativeMargins } from "./fixNegativeMargins.ts";
 import { fixPicturesInColumn } from "./fixPicturesInColumn.ts";
 import { keepNumbersOffText } from "./keepNumbersOffText.ts";
 import { LineStartFixer } from "./LineStartFixer.ts";
@@ -11,6 +12,7 @@ import { WholeLineFixer } from "./WholeLineFixer.ts";
 import { WideRowFixer } from "./WideRowFixer.ts";
 
 export const rareFixers: RareFixers = {
+	fixNegativeMargins,
 	fixPictures: fixPicturesInColumn,
 	beforeMargins: () => new WideRowFixer(),
 	behindMargins: () => [new ListIndentFixer(), new WholeLineFixer(), new LineStartFixer()],

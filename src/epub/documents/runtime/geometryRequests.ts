@@ -1,4 +1,5 @@
 import { Logger } from "../../../core/logging/Logger.ts";
+import { finishWork } from "../../../engine/support/BackgroundWork.ts";
 import type { DomPosition } from "../../contracts.ts";
 import { contentRootOf, domPositionFromPoint, resolveDomPosition } from "../dom/domPositions.ts";
 import { focusNearPoint } from "../geometry/focusTarget.ts";
@@ -48,7 +49,13 @@ export function answerGeometryRequest(request: GeometryRequest): DocumentAnswer 
 			const end = toPosition(request.endContainerPath, request.endOffset) ?? start;
 			const items =
 				start && end
-					? collectVisibleContentItems(resolveDomPosition(start, body), resolveDomPosition(end, body), body)
+					? finishWork(
+							collectVisibleContentItems(
+								resolveDomPosition(start, body),
+								resolveDomPosition(end, body),
+								body,
+							),
+						)
 					: [];
 			const rects = items.flatMap((item) => serializeItem(item, request.includeNodeData) ?? []);
 			// Even to read what it doesn't take would keep the page busy.

@@ -4,6 +4,7 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
+import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import type { FocusOptions, TopOffsets } from "../../../engine/view/renderableTypes.ts";
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
@@ -218,12 +219,23 @@ export abstract class IframeDocumentView {
 		if (!body) {
 			throw new InternalError("fetchContentRects failed: Document not rendered.");
 		}
-		const items = collectVisibleContentItems(
-			resolveDomPosition(start, body),
-			resolveDomPosition(end ?? start, body),
-			body,
+		const work = new BackgroundWork();
+		const items = await work.run(
+			collectVisibleContentItems(
+				resolveDomPosition(start, body),
+				resolveDomPosition(end ?? start, body),
+				body,
+			),
 		);
-		return items.flatMap((item) => this.#toVisibleContentRect(item, options.includeNodeData ?? false) ?? []);
+		const rects: VisibleContentRect[] = [];
+		for (const item of items) {
+			const rect = this.#toVisibleContentRect(item, options.includeNodeData ?? false);
+			if (rect) {
+				rects.push(rect);
+			}
+			await work.rest();
+		}
+		return rects;
 	}
 
 	async focusOnPosition(

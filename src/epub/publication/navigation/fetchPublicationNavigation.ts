@@ -1,7 +1,7 @@
 import type { EpubNavigationDocument } from "../../../containers/epub/EpubNavigationDocument.ts";
 import type { EpubPublication } from "../../../containers/epub/EpubPublication.ts";
 import { NavigationCollectionType } from "../../../core/readingsystem/viewEnumerations.ts";
-import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
+import { longWorkMs, restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { IEpubLocatorContext, IEpubReaderDocument } from "../../contracts.ts";
 import {
 	EpubFormatAdapterError,
@@ -12,21 +12,19 @@ import { EpubNcxParser } from "./EpubNcxParser.ts";
 import { type EpubNavigationCollection, EpubPublicationNavigation } from "./EpubPublicationNavigation.ts";
 import { NavigationTargetResolver } from "./NavigationTargetResolver.ts";
 
-/** The page gets to do something else after so many. Hardly a book has them. */
-const itemsAtOnce = 5000;
-
 export async function fetchPublicationNavigation(
 	publication: EpubPublication,
 	readerDocuments: readonly IEpubReaderDocument[],
 	locatorContext: IEpubLocatorContext,
 ): Promise<EpubPublicationNavigation> {
 	let lastItemId = 0;
+	let restTime = performance.now() + longWorkMs;
 	const takeItemId = async () => {
-		const id = ++lastItemId;
-		if (id % itemsAtOnce === 0) {
+		if (performance.now() > restTime) {
 			await new Promise((resolve) => setTimeout(resolve));
+			restTime = performance.now() + longWorkMs;
 		}
-		return id;
+		return ++lastItemId;
 	};
 	const parse = async (navigation: EpubNavigationDocument, known?: readonly EpubNavigationCollection[]) => {
 		const targets = new NavigationTargetResolver(

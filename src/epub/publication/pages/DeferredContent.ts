@@ -2,6 +2,7 @@ import {
 	childNodesOf,
 	clientWidthOf,
 	containsNode,
+	countAll,
 	createText,
 	findAll,
 	getAttribute,
@@ -26,12 +27,16 @@ import {
 } from "../../documents/layout/findIndivisible.ts";
 import { measureElements } from "../../documents/layout/measureElements.ts";
 import { wordEnd } from "../../documents/layout/partCostlyTexts.ts";
+import { chapterLimits } from "../../documents/preparation/limits/chapterLimits.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import { BlockDeferral, type DeferredBlock, deferredAttribute, hiddenValue } from "./BlockDeferral.ts";
 
 const styleAttribute = "data-lumestra-deferred-style";
 /** They load while the frame does, since the cutting can't wait for them. */
 const loadingElements = "img, video, object, embed";
+/** Their files are missing, so that nothing loads. Thousands come bit by bit, like text. */
+const emptyPictures = "img:not([src])";
+const mostEmptyPictures = 1000;
 /** A few pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
 const defaultStretchLength = 6000;
 /** The reader waits for the first stretch, and for nothing behind it. */
@@ -39,6 +44,8 @@ const firstShare = 1 / 2;
 /** So much text tells how high the rest is. Chapters of a few times the length are measured whole. */
 const sampleLength = 15_000;
 const fewSamples = 3;
+/** Elements whose styles may move them out of the page. */
+const mostMeasured = 3000;
 /** Margins are narrowed for what is too wide between them, so chapters that may hold such come whole, unless they are long. */
 const wideElements = "pre, table";
 /** May be as wide, but cost little: they are measured without the text around them. */
@@ -110,10 +117,12 @@ export class DeferredContent implements IReflowContinuation {
 			removeAttribute(element, deferredAttribute);
 		}
 		const presentElements = findWithAncestors(contentRoot, [
-			loadingElements,
+			findAll(contentRoot, emptyPictures).length > mostEmptyPictures
+				? loadingElements.replace("img", "img[src]")
+				: loadingElements,
 			...(this.#isShort() ? [wideFormulas] : []),
-			...measuredSelectors,
 		]);
+		addWithAncestors(findMeasured(contentRoot, measuredSelectors), presentElements);
 		const deferral = new BlockDeferral(lengths, stretchLength * firstShare, this.#longest, presentElements);
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);
@@ -356,9 +365,35 @@ function findLongestWord(node: Node): number {
 
 function findWithAncestors(root: Element, selectors: readonly string[]): Set<Element> {
 	const found = new Set<Element>();
-	for (const match of selectors.flatMap((selector) => findMatches(root, selector))) {
-		for (let node: Node | null = match; node && isElement(node) && !found.has(node); node = parentOf(node)) {
+	addWithAncestors(
+		selectors.flatMap((selector) => findMatches(root, selector)),
+		found,
+	);
+	return found;
+}
+
+function addWithAncestors(elements: Iterable<Element>, found: Set<Element>): void {
+	for (const element of elements) {
+		for (
+			let node: Node | null = element;
+			node && isElement(node) && !found.has(node);
+			node = parentOf(node)
+		) {
 			found.add(node);
+		}
+	}
+}
+
+/** Of a crowd, the first ones tell enough. */
+function findMeasured(root: Element, selectors: readonly string[]): Set<Element> {
+	const found = new Set<Element>();
+	const mostSelectors = chapterLimits.comparedElements / (countAll(root, "*") + 1);
+	for (const selector of selectors.slice(0, mostSelectors)) {
+		if (found.size >= mostMeasured) {
+			break;
+		}
+		for (const element of findMatches(root, selector).slice(0, mostMeasured)) {
+			found.add(element);
 		}
 	}
 	return found;

@@ -107,9 +107,9 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		const deferredContent = this.#deferredContent;
 		const root = rootOf(this.#getDocument(iframe, generation));
 		if (root) {
-			const start = performance.now();
+			const startOfLayout = performance.now();
 			deferredContent.attachTo(root);
-			await restAfterLongWork(start);
+			await restAfterLongWork(startOfLayout);
 		}
 		if (this.#fontFamilyNames.length > 0) {
 			if (!deferredContent.isEmpty()) {
@@ -118,7 +118,9 @@ export class ReflowedDocumentView extends IframeDocumentView {
 			await this.#transform(iframe, generation, new FontLoadWaiter(this.#fontFamilyNames));
 		}
 		await this.#transform(iframe, generation, new MediaLoadWaiter(fixSqueezedPictures));
+		const start = performance.now();
 		deferredContent.layOutWideWords();
+		await restAfterLongWork(start);
 		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
 		const chapter = this.#getDocument(iframe, generation);
 		this.#reportMitigation(

@@ -1,4 +1,5 @@
 import { afterEach, expect, it } from "vitest";
+import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import type { DomPoint } from "../../../../src/epub/documents/dom/domPositions.ts";
 import { findFocusElement } from "../../../../src/epub/documents/geometry/focusTarget.ts";
 import { getCaretRect, getRangeRects } from "../../../../src/epub/documents/geometry/overlayRects.ts";
@@ -24,7 +25,7 @@ it("lists each line of text and each picture once", async () => {
 		"pre { margin: 0 }",
 	);
 	const list = (start: DomPoint, end: DomPoint) =>
-		collectVisibleContentItems(start, end, frame.body).map((item) => {
+		finishWork(collectVisibleContentItems(start, end, frame.body)).map((item) => {
 			const range = new Range();
 			range.setStart(item.start.node, item.start.offset);
 			range.setEnd(item.end.node, item.end.offset);

@@ -443,7 +443,7 @@ describe("what sticks out of a page", () => {
 		const page = await showPage(
 			'<p style="margin-left: -12px">a</p><p><span> </span><b style="margin-left: -30px">b</b></p>',
 		);
-		fixNegativeMargins(page, ["p", "{", "b"]);
+		finishWork(fixNegativeMargins(page, ["p", "{", "b"]));
 		expect(page.documentElement.style.paddingLeft).toBe("30px");
 		expect(rectOf(page, "b").left).toBe(0);
 		expect(warn.mock.calls[0]?.[0]).toMatchObject({ errorType: "INVALID_CSS_SELECTOR", errorMessage: "{" });
