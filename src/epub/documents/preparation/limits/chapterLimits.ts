@@ -122,6 +122,15 @@ export const chapterLimits = {
 	planesInSpace: 100,
 	/** That could be scrolled, also where they only hide what sticks out. WebKit goes through all of them for each that is shown. */
 	scrollers: 6000,
+	/** Elements that stand where their styles say. WebKit lays out all of them anew whenever the text around them changes. */
+	placedElements: 15_000,
+	/**
+	 * Tables, grids and the like by a style, which text can't run through. WebKit lays out all of them anew whenever one that stands
+	 * beside them changes.
+	 */
+	closedBlocks: 12_000,
+	/** That may show bars to scroll by. WebKit lays out each again where it does. */
+	scrollbars: 3000,
 	/** Elements that styles turn in space. Browsers draw each apart from the others. */
 	layersOfPage: 3000,
 	/** Translucent elements inside half a dozen others. Chromium draws a picture for each, and takes ten milliseconds for a large one. */

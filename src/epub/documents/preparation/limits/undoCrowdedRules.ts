@@ -36,6 +36,10 @@ interface Crowd {
 const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	animation: { most: chapterLimits.animatedElements },
 	float: { most: chapterLimits.floats },
+	closed: {
+		most: chapterLimits.closedBlocks,
+		usual: { query: "table", plainCss: "table { display: block !important }" },
+	},
 	cell: {
 		most: chapterLimits.columns,
 		count: countInOneRow,
@@ -70,10 +74,12 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		count: (elements) => findNested(elements).length,
 	},
 	layer: { most: chapterLimits.layersOfPage },
+	placed: { most: chapterLimits.placedElements },
 	scroller: {
 		most: chapterLimits.scrollers,
 		usual: { query: "hr", plainCss: "hr { overflow: visible !important }" },
 	},
+	scrollbar: { most: chapterLimits.scrollbars },
 	phrase: { most: chapterLimits.lettersInPhrases, leastElements: 0, count: countLetters },
 };
 

@@ -12,6 +12,9 @@ const fewShadows = 4;
 const quote = /^(?:no-)?(open|close)-quote$/i;
 const quotes = /\b(no-)?(open|close)-quote\b/gi;
 
+/** Older browsers know only the first. */
+const withoutScrolling = "overflow: visible !important; overflow: clip !important";
+
 /** What one declaration tells, and the style that undoes it. */
 const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolean, string][] = [
 	["float", isFloat, "float: none !important; initial-letter: normal !important"],
@@ -20,8 +23,10 @@ const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolea
 	["direction", isTurned, "unicode-bidi: normal !important"],
 	["veil", isTranslucent, "opacity: 1 !important"],
 	["layer", isTurnedInSpace, "transform: none !important"],
-	// Older browsers know only the first.
-	["scroller", canBeScrolled, "overflow: visible !important; overflow: clip !important"],
+	["closed", isClosed, "display: block !important"],
+	["placed", isPlaced, "position: static !important"],
+	["scroller", canBeScrolled, withoutScrolling],
+	["scrollbar", hasScrollbars, withoutScrolling],
 	["space", opensSpace, "transform-style: flat !important"],
 	["phrase", keepsPhrases, "word-break: normal !important"],
 ];
@@ -98,10 +103,22 @@ function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
 	return /^(?:-webkit-)?transform$/.test(name) && /3d\(|z\(|rotate[xy]\(|perspective\(/i.test(value);
 }
 
+export function isClosed({ name, value }: CssDeclaration): boolean {
+	return name === "display" && /(?:^|\s)(?:flex|flow-root|grid|table)(?![-\w])|var\(|\\/i.test(value);
+}
+
+export function isPlaced({ name, value }: CssDeclaration): boolean {
+	return name === "position" && /absolute|fixed|var\(|\\/i.test(value);
+}
+
 export function canBeScrolled({ name, value }: CssDeclaration): boolean {
 	return (
 		/^overflow(?:-[xy]|-block|-inline)?$/.test(name) && /hidden|scroll|auto|overlay|var\(|\\/i.test(value)
 	);
+}
+
+export function hasScrollbars(declaration: CssDeclaration): boolean {
+	return canBeScrolled(declaration) && !/^\s*hidden\s*$/i.test(declaration.value);
 }
 
 export function opensSpace({ name, value }: CssDeclaration): boolean {

@@ -11,8 +11,11 @@ import { ValueMeter } from "../ValueMeter.ts";
 import {
 	canBeScrolled,
 	findCrowdedRules,
+	hasScrollbars,
 	isCell,
+	isClosed,
 	isFloat,
+	isPlaced,
 	isTurned,
 	opensSpace,
 } from "./findCrowdedRules.ts";
@@ -246,7 +249,10 @@ function limitCrowdedAttributes({ attributes }: DocumentStyles, elements: number
 		// All elements of the chapter could stand in that of one.
 		[opensSpace, elements > chapterLimits.planesInSpace ? 0 : elements],
 		[isCell, chapterLimits.cellsInAttributes],
+		[isClosed, chapterLimits.closedBlocks],
+		[isPlaced, chapterLimits.placedElements],
 		[canBeScrolled, chapterLimits.scrollers],
+		[hasScrollbars, chapterLimits.scrollbars],
 	] as const) {
 		const crowd = attributes.filter(({ declarations }) => declarations.some(isCrowded));
 		if (crowd.length > most) {
