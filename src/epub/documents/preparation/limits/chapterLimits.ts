@@ -123,7 +123,7 @@ export const chapterLimits = {
 	/** That could be scrolled, also where they only hide what sticks out. WebKit goes through all of them for each that is shown. */
 	scrollers: 6000,
 	/** Elements that stand where their styles say. WebKit lays out all of them anew whenever the text around them changes. */
-	placedElements: 15_000,
+	placedElements: 12_000,
 	/**
 	 * Tables, grids and the like by a style, which text can't run through. WebKit lays out all of them anew whenever one that stands
 	 * beside them changes.
