@@ -179,11 +179,11 @@ export class RuntimeDocument {
 			await runScripts(scripts, await serveModules(scripts, this.#init.baseUrl, this.#host));
 		}
 		callBehaviours(this.#behaviours, "show");
+		await this.#endLoading(disableScripts, this.#pictures);
 		const body = contentRootOf(document);
 		if (body) {
 			removeAttribute(body, "aria-hidden");
 		}
-		await this.#endLoading(disableScripts, this.#pictures);
 	}
 
 	handleNotification(message: PageNotification): void {
