@@ -108,8 +108,9 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 	for (const video of videos) {
 		waiter.leaveElement(video, "video");
 	}
-	// No size is written down for these: scripts put other pictures into the same elements.
-	const pictures = findAllInDocument(document, "img") as HTMLImageElement[];
+	// Pictures with a size in the book have their place before they come, and the first page needn't wait for them. No size is
+	// written down for the others: scripts put other pictures into the same elements.
+	const pictures = findAllInDocument(document, "img:not([width][height])") as HTMLImageElement[];
 	await Promise.all([
 		waiter.finish(document),
 		...pictures.map((picture) => waitUntilImageLoaded(picture).catch(() => {})),

@@ -88,6 +88,7 @@ describe("a prepared chapter", () => {
 		["planes in space", "p { transform-style: preserve-3d }", "<b>a</b>", 200, "transform-style: flat"],
 		["veils", "b { opacity: .5 }", `${"<b>".repeat(7)}${"</b>".repeat(7)}`, 30, "opacity: 1"],
 		["scrollers", "b { overflow: hidden }", "<b>a</b>", 7000, "overflow: clip"],
+		["scrollbars", "b { overflow: auto }", "<b>a</b>", 4000, "{ overflow: visible !important }"],
 		["phrases", "b { word-break: auto-phrase }", `<b>${"a".repeat(99)}</b>`, 300, "word-break: normal"],
 	])("undoes %s where there are thousands, and leaves a few", async (_, style, content, count, undone) => {
 		for (const length of [10, count]) {

@@ -12,9 +12,6 @@ const fewShadows = 4;
 const quote = /^(?:no-)?(open|close)-quote$/i;
 const quotes = /\b(no-)?(open|close)-quote\b/gi;
 
-/** Older browsers know only the first. */
-const withoutScrolling = "overflow: visible !important; overflow: clip !important";
-
 /** What one declaration tells, and the style that undoes it. */
 const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolean, string][] = [
 	["float", isFloat, "float: none !important; initial-letter: normal !important"],
@@ -25,8 +22,10 @@ const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolea
 	["layer", isTurnedInSpace, "transform: none !important"],
 	["closed", isClosed, "display: block !important"],
 	["placed", isPlaced, "position: static !important"],
-	["scroller", canBeScrolled, withoutScrolling],
-	["scrollbar", hasScrollbars, withoutScrolling],
+	// Older browsers know only the first.
+	["scroller", canBeScrolled, "overflow: visible !important; overflow: clip !important"],
+	// Nobody could get at what is cut off there.
+	["scrollbar", hasScrollbars, "overflow: visible !important"],
 	["space", opensSpace, "transform-style: flat !important"],
 	["phrase", keepsPhrases, "word-break: normal !important"],
 ];
