@@ -13,15 +13,15 @@ it.each([
 	expect(getSelectionText(range)).toBe(expected);
 });
 
-it("A selection over two columns covers the selected part of each", () => {
-	document.body.innerHTML = ["0; top: 80px", "200px; top: 0", "250px; top: 40px"]
+it.each([
+	["over two columns covers the selected part of each", [], ["0,80", "200,0"]],
+	["that runs over both columns covers them together", ["0; top: 0; letter-spacing: 80px"], ["0,0"]],
+	["of a line that runs upwards is one box", ["0; top: 160px", "0; top: 120px"], ["0,80", "200,0"]],
+])("A selection %s", (_, firstPlaces, expected) => {
+	document.body.innerHTML = [...firstPlaces, "0; top: 80px", "200px; top: 0", "250px; top: 40px"]
 		.map((place) => `<span style="position: absolute; left: ${place}">word</span>`)
-		.join("")
-		.replace("</span>", "</span><br>");
+		.join("<br>");
 	const range = document.createRange();
 	range.selectNodeContents(document.body);
-	expect(measureSelectedColumns(range)).toMatchObject([
-		{ x: 0, y: 80 },
-		{ x: 200, y: 0 },
-	]);
+	expect(measureSelectedColumns(range).map(({ x, y }) => `${x},${y}`)).toEqual(expected);
 });

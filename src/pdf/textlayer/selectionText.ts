@@ -39,8 +39,8 @@ function isApart({ parentElement: first }: Node, { parentElement: second }: Node
 }
 
 /**
- * A box around the selected words, or one for each column: those above the word before them begin another. Empty without any.
- * The range itself may hold an element as large as the page, which keeps the selection in place.
+ * A box around the selected words, or one for each column: those above and beside the words before them begin another. Empty
+ * without any. The range itself may hold an element as large as the page, which keeps the selection in place.
  */
 export function measureSelectedColumns(range: Range): PdfRect[] {
 	const part = range.cloneRange();
@@ -52,11 +52,26 @@ export function measureSelectedColumns(range: Range): PdfRect[] {
 			part.setEnd(node, end);
 			const box = part.getBoundingClientRect();
 			const column = box.bottom > top ? columns.pop() : undefined;
-			columns.push(column ? unite(column, box) : box);
+			addColumn(columns, column ? unite(column, box) : box);
 			top = box.top;
 		}
 	}
 	return columns;
+}
+
+/** A heading over two columns takes them in, as a table does with its cells: marks would be darker where boxes overlap. */
+function addColumn(columns: PdfRect[], column: PdfRect): void {
+	const last = columns[columns.length - 1];
+	if (last && !isBeside(last, column)) {
+		columns.pop();
+		addColumn(columns, unite(last, column));
+	} else {
+		columns.push(column);
+	}
+}
+
+function isBeside(a: PdfRect, b: PdfRect): boolean {
+	return a.x + a.width <= b.x || b.x + b.width <= a.x;
 }
 
 function findSelectedParts(range: Range): SelectedPart[] {

@@ -117,7 +117,7 @@ export class DeferredContent implements IReflowContinuation {
 			removeAttribute(element, deferredAttribute);
 		}
 		const presentElements = findWithAncestors(contentRoot, [
-			findAll(contentRoot, emptyPictures).length > mostEmptyPictures
+			countAll(contentRoot, emptyPictures) > mostEmptyPictures
 				? loadingElements.replace("img", "img[src]")
 				: loadingElements,
 			...(this.#isShort() ? [wideFormulas] : []),

@@ -269,6 +269,12 @@ describe("a page end", () => {
 		expect(pages[3]?.pageContent.querySelector("#page10")).not.toBeNull();
 	});
 
+	it("stands between printed pages that books name like their numbers", async () => {
+		const page = `<div role="doc-pagebreak" style="page-break-before: always">${lines(9)}</div>`;
+		const texts = textsOf(cutPages(await openPageFrame(page.repeat(3), ownStyles)));
+		expect(texts.map((text) => text.slice(-3))).toEqual(["108", "108", "108"]);
+	});
+
 	it("needs room for collapsed margins only once", async () => {
 		const html = (border: string) =>
 			`<div style="margin-bottom: 20px; ${border}"><p style="margin-bottom: 30px">text</p></div>`;

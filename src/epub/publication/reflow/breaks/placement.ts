@@ -1,6 +1,15 @@
 import { childIndexOf } from "../../../../core/dom/childIndexOf.ts";
-import { getAttribute, isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
+import {
+	countAll,
+	getAttribute,
+	isElement,
+	parentOf,
+	textContentOf,
+} from "../../../../core/dom/documentMembers.ts";
 import { firstVisibleChild, nextVisibleSibling, previousVisibleSibling } from "../dom/domSteps.ts";
+
+/** In letters, with a word such as "Page" before it. */
+const longestPageNumber = 20;
 
 /** A place in the document: between the children of an element, or inside a text. */
 export interface BreakPlace {
@@ -35,7 +44,9 @@ export function climbToNumberedStart(
 export function isPageNumber(node: Node): boolean {
 	for (let only: Node | null = node; isElement(only); ) {
 		if (/\bpagebreak\b/.test(`${getAttribute(only, "epub:type")} ${getAttribute(only, "role")}`)) {
-			return true;
+			// Some books name the whole page so.
+			const text = textContentOf(only)?.trim() ?? "";
+			return text.length <= longestPageNumber && countAll(only, "img, svg") === 0;
 		}
 		const child: Node | null = firstVisibleChild(only);
 		only = child && !nextVisibleSibling(child) ? child : null;
