@@ -256,6 +256,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 				"p{c:d}p q{c:d}",
 			"p q {c: d}",
 		],
+		["selectorLimit", createPairs({ elements: 1_000_000 }), "a{c:d}a{c:d}b{c:d}", "a {c: d} b {c: d}"],
 		[
 			"selectorLimit",
 			createPairs({ ancestors: 10_000, depth: 100 }),

@@ -60,7 +60,7 @@ function findPainted(styles: DocumentStyles): string[] {
 		hasRoundCorners ||= rule.kind === "unknown" && isRound({ name: "", value: rule.text });
 	});
 	const isPainted = (declaration: CssDeclaration) =>
-		isFilter(declaration) || (hasRoundCorners && isBrokenLine(declaration));
+		isFilterOrMask(declaration) || (hasRoundCorners && isBrokenLine(declaration));
 	styles.forEachRule((rule) => {
 		if (rule.kind === "style" && rule.declarations.some(isPainted)) {
 			selectors.add(rule.declarations.some(isNested) ? "*" : toQuerySelector(rule.selector));
@@ -80,8 +80,8 @@ function isBrokenLine({ name, value }: CssDeclaration): boolean {
 	return (name === "" || boxLine.test(name)) && brokenStyle.test(value);
 }
 
-function isFilter({ name, value }: CssDeclaration): boolean {
-	return /filter/.test(name || value) && !/^\s*none/.test(value);
+function isFilterOrMask({ name, value }: CssDeclaration): boolean {
+	return /filter|mask/.test(name || value) && !/^\s*none/.test(value);
 }
 
 /**

@@ -9,6 +9,8 @@ import { VariableMeter } from "../ValueMeter.ts";
 
 /** Measured, against the search for one declaration that another one overrules. */
 const costOfDeclaration = 2;
+/** That holds for an element, whatever it declares. */
+const costOfRule = 15;
 const costOfVariable = 10;
 /** Stands for hundreds of properties. */
 const costOfAll = 1000;
@@ -36,7 +38,7 @@ export function limitSelectors(styles: DocumentStyles, pairs: ElementPairs): voi
 				sum +
 				(name === "all" ? costOfAll : name.startsWith("--") ? costOfVariable : costOfDeclaration) +
 				Math.max(lengths.measure(value) - usualLength, 0) * costOfLetter,
-			0,
+			declarations.length > 0 ? costOfRule : 0,
 		);
 	let layers = 0;
 	styles.forEachRule((rule) => {
