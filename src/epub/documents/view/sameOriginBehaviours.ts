@@ -1,4 +1,4 @@
-import { getAttribute, windowOf } from "../../../core/dom/documentMembers.ts";
+import { findAllInDocument, getAttribute, windowOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { ContextMenuBlocker, DragStartBlocker } from "../../../engine/input/blockingBehaviours.ts";
@@ -65,7 +65,8 @@ export function createSameOriginBehaviourFactories(
 			(element) => new InlineAnimationBehaviour(element),
 		),
 		forFirstElement(
-			hasAttribute("data-lumestra-css-pause-animation"),
+			(element) =>
+				getAttribute(element, "data-lumestra-css-pause-animation") !== null && hasAnimations(element),
 			(element) => new PauseAnimationStylesheetBehaviour(element),
 		),
 		listen((root) => new FrameCopies(getWindow(root), () => options.clipboardOptions)),
@@ -125,4 +126,16 @@ function getWindow(root: Element): FrameWindow {
 		throw new InternalError("The document is not shown");
 	}
 	return frameWindow;
+}
+
+/**
+ * Most chapters have none. Letting them begin anew has a browser work out the styles of all elements twice, for a second or
+ * more where there are tens of thousands.
+ */
+function hasAnimations(pauseElement: Element): boolean {
+	return (
+		getAttribute(pauseElement, "href") !== null ||
+		pauseElement.textContent !== "" ||
+		findAllInDocument(pauseElement.ownerDocument, "[data-lumestra-css-animation-original]").length > 0
+	);
 }

@@ -38,6 +38,17 @@ it("moves only what is shown", async () => {
 	expect(read(), "after quick changes").toEqual(["running 0s", "running 1s", "running 1s"]);
 });
 
+it("leaves the styles of a chapter alone that has no animations", async () => {
+	shown = createShownDocument({
+		body: '<link rel="stylesheet" data-lumestra-css-pause-animation=""/><p>A</p>',
+	});
+	const frameDocument = await shown.show();
+	const countStyles = () => frameDocument.querySelectorAll("link, style").length;
+	const before = countStyles();
+	shown.page.setVisible(false);
+	expect(countStyles()).toBe(before);
+});
+
 it("loads frames of the web while shown, where they are allowed, and never one that could reach the reader", async () => {
 	const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 	const sources: [string, boolean][] = [
