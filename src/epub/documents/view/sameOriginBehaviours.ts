@@ -53,6 +53,7 @@ export function createSameOriginBehaviourFactories(
 	const hasAttribute = (name: string) => (element: Element) => getAttribute(element, name) !== null;
 	const isTransitioned = hasAttribute("data-lumestra-css-transition");
 	const isAnimated = hasAttribute("data-lumestra-css-animation-original");
+	const isPausing = hasAttribute("data-lumestra-css-pause-animation");
 	const getContent = (root: Element) =>
 		createDocumentFrameContent(getWindow(root), events, options.includeContentLocationInPointerMoveEvents);
 	const listen = (createListener: (root: Element) => FrameListener) =>
@@ -65,8 +66,7 @@ export function createSameOriginBehaviourFactories(
 			(element) => new InlineAnimationBehaviour(element),
 		),
 		forFirstElement(
-			(element) =>
-				getAttribute(element, "data-lumestra-css-pause-animation") !== null && hasAnimations(element),
+			(element) => isPausing(element) && hasAnimations(element),
 			(element) => new PauseAnimationStylesheetBehaviour(element),
 		),
 		listen((root) => new FrameCopies(getWindow(root), () => options.clipboardOptions)),

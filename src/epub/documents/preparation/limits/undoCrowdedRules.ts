@@ -79,7 +79,7 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		most: chapterLimits.scrollers,
 		usual: { query: "hr", plainCss: "hr { overflow: visible !important }" },
 	},
-	// Behind the others, since the last style counts.
+	// Behind `scroller`, which sets the same property: the last style counts.
 	scrollbar: { most: chapterLimits.scrollbars },
 	phrase: { most: chapterLimits.lettersInPhrases, leastElements: 0, count: countLetters },
 };

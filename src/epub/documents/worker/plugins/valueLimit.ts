@@ -93,6 +93,8 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 		component.kind === "delim" && component.value === "/" ? 1 : 0,
 	);
 	const isSmallDocument = siblings <= chapterLimits.siblingsInLargeGrids;
+	const admitsFixed = (value: string, isForRoot: boolean) =>
+		isForRoot || elements <= mostFixedPictures || fixed.measure(value) === 0;
 
 	const parts = new ValueMeter(styles, () => 1);
 	const mostParts = chapterLimits.partsOfValues / Math.sqrt(2 * siblings);
@@ -172,7 +174,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "container-type":
 				return isForRoot || elements <= mostContainers;
 			case "background-attachment":
-				return isForRoot || elements <= mostFixedPictures || fixed.measure(value) === 0;
+				return admitsFixed(value, isForRoot);
 			case "offset":
 			case "offset-path":
 				return text.measure(value) <= (isSmallDocument ? longestMotion : 0);
@@ -184,10 +186,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 				// The elements for readings have it by themselves, and have a limit of their own.
 				return isSmallDocument || rubies.measure(value) === 0;
 			case "background":
-				return (
-					pictures.measure(value) <= chapterLimits.layersOfPictures &&
-					(isForRoot || elements <= mostFixedPictures || fixed.measure(value) === 0)
-				);
+				return pictures.measure(value) <= chapterLimits.layersOfPictures && admitsFixed(value, isForRoot);
 			case "background-image":
 			case "mask":
 			case "mask-image":
