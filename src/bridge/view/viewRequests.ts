@@ -107,7 +107,6 @@ function createTransformRequests(view: ReaderView) {
 	return requests;
 }
 
-/** What `VisibleContentRects` writes, as a plain record: the bridge writes its long lists bit by bit. */
 async function fetchRectsForVisibleContent(view: ReaderView, payload: BridgePayload): Promise<object> {
 	const page = view.getVisiblePages()[readNumber(payload, "visiblePageIndex")];
 	if (!page) {
@@ -117,18 +116,19 @@ async function fetchRectsForVisibleContent(view: ReaderView, payload: BridgePayl
 	const location = payload.locator
 		? await publication.fetchContentLocation(payload.locator as LocatorInput)
 		: null;
-	const { boundingClientRect, contentLocation, rects } = await view.fetchRectsForVisibleContent(
+	const found = await view.fetchRectsForVisibleContent(
 		page,
 		location,
 		readOptionalRecord(payload, "options"),
 	);
 	// A scrolled chapter has thousands, and to find out their places takes longer than to write them.
 	const work = new BackgroundWork();
-	for (const rect of rects) {
+	for (const rect of found.rects) {
 		rect.contentLocation.getLocator();
 		await work.rest();
 	}
-	return { boundingClientRect, locator: contentLocation, rects };
+	// The bridge writes the long lists of plain records bit by bit.
+	return found.toJSON();
 }
 
 function readLength(payload: BridgePayload, name: string): Length {

@@ -85,9 +85,10 @@ export class VisibleContentRects {
 		this.rects = rects;
 	}
 
+	/** The rectangles are left as they are, so that thousands can be written bit by bit. */
 	toJSON(): Record<string, unknown> {
 		return {
-			rects: this.rects.map((rect) => rect.toJSON()),
+			rects: this.rects,
 			boundingClientRect: this.boundingClientRect && rectJson(this.boundingClientRect),
 			locator: this.contentLocation.toJSON(),
 		};

@@ -1,4 +1,5 @@
 import { Locator } from "../../core/locators/Locator.ts";
+import { clamp } from "../../core/util/clamp.ts";
 import type {
 	IContentBlockTarget,
 	IContentLocation,
@@ -193,11 +194,11 @@ export class PdfContentLocation implements IContentLocation {
 
 	/** Several lines would leave as many points. */
 	#collapse(position: PdfPagePosition, locator: Locator): PdfContentLocation {
+		if (this.getLines().length === 0) {
+			return this.#derive(locator, position);
+		}
 		const point = this.#readerPublication.getLocatorBuilder().createPositionLocator(position);
-		return this.#derive(
-			this.getLines().length > 0 ? new Locator(locator.getSourceUrl(), point.getSelectors()) : locator,
-			position,
-		);
+		return this.#derive(new Locator(locator.getSourceUrl(), point.getSelectors()), position);
 	}
 
 	#isComparableTo(other: IContentLocation): other is PdfContentLocation {
@@ -222,8 +223,8 @@ function clampToPage({ pageIndex, point, pageSize }: PdfPagePosition): PdfPagePo
 		pageIndex,
 		pageSize,
 		point: {
-			x: Math.max(0, Math.min(point.x, pageSize?.width ?? point.x)),
-			y: Math.max(0, Math.min(point.y, pageSize?.height ?? point.y)),
+			x: clamp(point.x, 0, pageSize?.width ?? point.x),
+			y: clamp(point.y, 0, pageSize?.height ?? point.y),
 		},
 	};
 }

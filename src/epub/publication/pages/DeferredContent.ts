@@ -116,13 +116,15 @@ export class DeferredContent implements IReflowContinuation {
 		for (const element of findAll(root, `[${deferredAttribute}]`)) {
 			removeAttribute(element, deferredAttribute);
 		}
-		const presentElements = findWithAncestors(contentRoot, [
+		const loading =
 			countAll(contentRoot, emptyPictures) > mostEmptyPictures
 				? loadingElements.replace("img", "img[src]")
-				: loadingElements,
-			...(this.#isShort() ? [wideFormulas] : []),
+				: loadingElements;
+		const presentElements = addAncestors([
+			...findAll(contentRoot, loading),
+			...(this.#isShort() ? findAll(contentRoot, wideFormulas) : []),
+			...findMeasured(contentRoot, measuredSelectors),
 		]);
-		addWithAncestors(findMeasured(contentRoot, measuredSelectors), presentElements);
 		const deferral = new BlockDeferral(lengths, stretchLength * firstShare, this.#longest, presentElements);
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);
@@ -363,16 +365,8 @@ function findLongestWord(node: Node): number {
 	);
 }
 
-function findWithAncestors(root: Element, selectors: readonly string[]): Set<Element> {
+function addAncestors(elements: readonly Element[]): Set<Element> {
 	const found = new Set<Element>();
-	addWithAncestors(
-		selectors.flatMap((selector) => findMatches(root, selector)),
-		found,
-	);
-	return found;
-}
-
-function addWithAncestors(elements: Iterable<Element>, found: Set<Element>): void {
 	for (const element of elements) {
 		for (
 			let node: Node | null = element;
@@ -382,6 +376,7 @@ function addWithAncestors(elements: Iterable<Element>, found: Set<Element>): voi
 			found.add(node);
 		}
 	}
+	return found;
 }
 
 /** Of a crowd, the first ones tell enough. */
