@@ -21,7 +21,7 @@ import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { splitTexts } from "../preparation/TextSplitProcessor.ts";
 import { setImportant } from "./elementStyles.ts";
-import { isTooLongForItsDisplay, letFlow } from "./findIndivisible.ts";
+import { isTooLongForItsDisplay, letFlow } from "./indivisibleElements.ts";
 import { isTooLongForOneLayout, measureElements } from "./measureElements.ts";
 import { partCostlyTexts, partingRule } from "./partCostlyTexts.ts";
 import { partLongRuns } from "./partLongRuns.ts";

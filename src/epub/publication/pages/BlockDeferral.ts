@@ -11,7 +11,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
-import { flowDisplayOf } from "../../documents/layout/findIndivisible.ts";
+import { flowDisplayOf } from "../../documents/layout/indivisibleElements.ts";
 import { isTooLongForOneLayout } from "../../documents/layout/measureElements.ts";
 import { hasInk } from "../reflow/dom/visibility.ts";
 

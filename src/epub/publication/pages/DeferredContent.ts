@@ -24,7 +24,7 @@ import {
 	findIndivisible,
 	isTooLongForItsDisplay,
 	letFlowAround,
-} from "../../documents/layout/findIndivisible.ts";
+} from "../../documents/layout/indivisibleElements.ts";
 import { measureElements } from "../../documents/layout/measureElements.ts";
 import { wordEnd } from "../../documents/layout/partCostlyTexts.ts";
 import { chapterLimits } from "../../documents/preparation/limits/chapterLimits.ts";
