@@ -21,10 +21,13 @@ const longPhrases = 10 * longText;
 const mostPhrases = 15_000;
 /** As much work as one that isn't in another. */
 const innerPhrases = 3;
-/** As much work as a ruby: WebKit takes half a second for a paragraph with 2,500. */
-const phrasesForRuby = 6;
+/** Pictures stand in lines as well. */
+const costlyPhrase = /^(?:img|ruby|svg)$/;
+const costlyPhrases = "img, ruby, svg";
+/** As much work as one of them: WebKit takes half a second for a paragraph with 2,500 rubies. */
+const phrasesForCostly = 6;
 /** So that a block has some hundred. */
-const lettersForRuby = 60;
+const lettersForCostly = 60;
 const longBlock = longText / 5;
 
 /**
@@ -58,7 +61,7 @@ export function partLongRuns(
 function findRuns(element: Element): Node[][] {
 	const runs: Node[][] = [[]];
 	for (const child of childNodesOf(element)) {
-		if (isElement(child) && !isInline(child) && !isLineBreak(child)) {
+		if (isElement(child) && !isInline(child) && !isLineBreak(child) && !isCostly(child)) {
 			runs.push([]);
 		} else {
 			runs[runs.length - 1]?.push(child);
@@ -74,7 +77,7 @@ interface Block {
 
 function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Block[] {
 	const lengthOf = (node: Node) =>
-		isText(node) ? node.length : (lengths.get(node) ?? 0) + (isRuby(node) ? lettersForRuby : 0);
+		isText(node) ? node.length : (lengths.get(node) ?? 0) + (isCostly(node) ? lettersForCostly : 0);
 	const elements = run.filter(isElement);
 	const phrases = elements.length - elements.filter(isLineBreak).length;
 	const isVerse = phrases > elements.length * 0.1;
@@ -96,16 +99,16 @@ function divideRun(run: readonly Node[], lengths: ReadonlyMap<Node, number>): Bl
 	return blocks;
 }
 
-/** By the work that they are, so that rubies count for several. */
+/** By the work that they are, so that rubies and pictures count for several. */
 function countPhrases(elements: readonly Element[]): number {
 	return elements.reduce((sum, element) => {
 		// Most are a word or a letter, and each search takes as long as all else.
 		if (!firstElementChildOf(element)) {
-			return sum + (isLineBreak(element) ? 0 : 1);
+			return sum + (isLineBreak(element) ? 0 : isCostly(element) ? phrasesForCostly : 1);
 		}
-		const rubies = countAll(element, "ruby") + (isRuby(element) ? 1 : 0);
+		const costly = countAll(element, costlyPhrases) + (isCostly(element) ? 1 : 0);
 		const phrases = (isLineBreak(element) ? 0 : 1) + countAll(element, ":not(br)") / innerPhrases;
-		return sum + phrases + rubies * (phrasesForRuby - 1);
+		return sum + phrases + costly * (phrasesForCostly - 1);
 	}, 0);
 }
 
@@ -126,6 +129,6 @@ function isLineBreak(node: Node): boolean {
 	return isElement(node) && localNameOf(node) === "br";
 }
 
-function isRuby(node: Node): boolean {
-	return isElement(node) && localNameOf(node) === "ruby";
+function isCostly(node: Node): boolean {
+	return isElement(node) && costlyPhrase.test(localNameOf(node));
 }

@@ -90,6 +90,10 @@ describe("a drawing", () => {
 		["copies of nothing", '<use href="#nothing"/>'.repeat(1500)],
 		["copies of itself", '<g id="u0"><use href="#u0"/></g>'],
 		["masks", `${first}${masked.join("")}<rect mask="url(#u5)"/>`],
+		[
+			"copies of a mask",
+			`<mask id="m"/><g id="u5" mask="url(#m)"><path/></g>${'<use href="#u5"/>'.repeat(200)}`,
+		],
 		["clips that a stylesheet sets", `${clipped.join("")}<rect class="c5"/>`],
 		["masks that only a browser finds in a stylesheet", `${hidden.join("")}<rect class="c5"/>`],
 		[
@@ -493,6 +497,7 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<p>${"<b>a long line of verse</b>".repeat(15_000)}</p>`)).toBe(14_667);
 	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(9);
 	expect(countHidden(`<p>${"<ruby>a<rt>b</rt></ruby>".repeat(8000)}</p>`)).toBeGreaterThan(15);
+	expect(countHidden(`<p>${"<img> ".repeat(12_000)}</p>`)).toBeGreaterThan(15);
 	expect(countHidden(`<p>${"aA".repeat(60_000)}</p>`)).toBeGreaterThan(20);
 	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toBe(17);
 	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);

@@ -37,6 +37,8 @@ const costOfMatrixPlace = 30;
 const costOfReference = 2;
 /** WebKit draws one of what an element alone is painted with. */
 const costOfPicture = 100;
+/** In something that is copied. WebKit draws each copy through the mask anew, in three milliseconds if it fills the page. */
+const costOfMaskedCopy = 50;
 /**
  * From another drawing. WebKit takes documents apart from front to back, and looks at all shapes whose gradient has gone
  * whenever one goes.
@@ -109,7 +111,9 @@ export class ShapeCounter {
 		this.#counts.set(element, Number.POSITIVE_INFINITY);
 		let count = localNameOf(element) === "use" ? 1 + this.countCopied(element, depth) : weighShape(element);
 		for (const reference of this.#painted.get(element) ?? []) {
-			count += this.countPainted(element, reference, depth);
+			const [target] = this.getElements(reference.id);
+			const isMask = target && localNameOf(target) === "mask";
+			count += this.countPainted(element, reference, depth) + (isMask ? costOfMaskedCopy : 0);
 		}
 		for (let child = firstElementChildOf(element); child; child = nextElementSiblingOf(child)) {
 			count += this.#count(child, depth + 1);
