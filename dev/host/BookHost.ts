@@ -116,7 +116,9 @@ export class BookHost {
 			readerDocumentEventState !== "NOT_PROCESSED" ||
 			isInField(target?.nodeData) ||
 			/^(?:audio|video)/.test(mediaResource?.mediaTypeCategory ?? "");
-		if (!isTaken && !this.#hasSelection && Math.abs(relativeClientX - 0.5) > 0.35) {
+		// Where text is scrolled, the next page is the next chapter.
+		const canTurn = !this.#hasSelection && !this.viewData.scrollState;
+		if (!isTaken && canTurn && Math.abs(relativeClientX - 0.5) > 0.35) {
 			this.#turnTowards(relativeClientX > 0.5 ? "right" : "left");
 		}
 	}

@@ -49,8 +49,12 @@ export class MainViewElement {
 		}, resizeDelayMs);
 	}
 
+	/** The size may have changed for good meanwhile, as when a device is turned under an open keyboard. */
 	setRefreshOnResize(enabled: boolean): void {
 		this.#refreshOnResize = enabled;
+		if (enabled) {
+			this.handleEvent();
+		}
 	}
 
 	/** Attaches the view for good, once its element has a size: hosts may open the page before they show it. */

@@ -8,7 +8,7 @@ type CountedView = Pick<
 	"addEngineEventListener" | "getPageProgressionTimeline" | "getReaderPublications"
 >;
 
-/** The page numbers of the view. While the pages of a book are counted anew, its last numbers hold. */
+/** The page numbers of the view. While the pages of a book are counted anew, its last numbers hold until their layout is gone. */
 export class PageProgression {
 	readonly #view: CountedView;
 	#lastTimeline: ViewPageProgressionTimeline | null = null;

@@ -65,9 +65,12 @@ it("attaches the view once its element has a size, and warns the host while it h
 	expect(renderTo).toHaveBeenCalledWith(element);
 	resize();
 	expect(refresh).not.toHaveBeenCalled();
+	// For the size that was passed over.
 	mainView.setRefreshOnResize(true);
+	vi.advanceTimersByTime(100);
+	expect(refresh).toHaveBeenCalledOnce();
 	resize();
-	expect([renderTo.mock.calls.length, refresh.mock.calls.length]).toEqual([1, 1]);
+	expect([renderTo.mock.calls.length, refresh.mock.calls.length]).toEqual([1, 2]);
 });
 
 it("takes margins in device pixels", () => {
