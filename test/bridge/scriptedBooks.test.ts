@@ -103,8 +103,9 @@ it.each(["SINGLE_DOCUMENT_SCROLL", "SINGLE_PAGE_SWIPE"])(
 			{
 				"one.xhtml": page(
 					`<body onload="order.push('onload')"><p id="runs">quiet</p><img id="picture" alt=""/>
+						<img src="_red.svg" alt="" onload="order.push('picture')"/><s:svg onload="order.push('drawing')"/>
 						<iframe src="_inner.xhtml" width="200" height="60"></iframe></body>`,
-					`<script>var order = ["inline"];</script><script src="main.js"></script>`,
+					`<script>var order = ["inline"];</script><script src="main.js" onload="order.push('ran')"></script>`,
 				),
 				"two.svg": `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 390 700"><text y="20">Das schöne Bild</text></svg>`,
 				"_inner.xhtml": page(
@@ -116,7 +117,7 @@ it.each(["SINGLE_DOCUMENT_SCROLL", "SINGLE_PAGE_SWIPE"])(
 			renderer === "SINGLE_PAGE_SWIPE" ? "pre-paginated" : "reflowable",
 		);
 		await open(renderer);
-		const frame = await findFrame("runs 1, inline linked onload");
+		const frame = await findFrame("runs 1, inline linked ran picture drawing onload");
 		await findFrame("inner ran");
 		const readWidth = (shown: Frame) =>
 			shown.evaluate(() => (document.getElementById("picture") as HTMLImageElement).naturalWidth);
@@ -124,7 +125,7 @@ it.each(["SINGLE_DOCUMENT_SCROLL", "SINGLE_PAGE_SWIPE"])(
 		await host.page.evaluate(() => window.bookHost.next());
 		await findFrame("Das schöne Bild");
 		await host.page.evaluate(() => window.bookHost.previous());
-		await findFrame("runs 2, inline linked onload");
+		await findFrame("runs 2, inline linked ran picture drawing onload");
 	},
 );
 

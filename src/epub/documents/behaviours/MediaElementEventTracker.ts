@@ -21,7 +21,7 @@ export class MediaElementEventTracker {
 	readonly #report: ReportMediaElementEvent;
 	#isReady = false;
 	#isPaused = true;
-	#lastTimeReport = -1;
+	#lastTimeReport = Number.NEGATIVE_INFINITY;
 
 	constructor(element: HTMLMediaElement, report: ReportMediaElementEvent) {
 		this.#element = element;
@@ -83,7 +83,7 @@ export class MediaElementEventTracker {
 				this.dispatchMediaElementEvent("mediaElementSeeked");
 				break;
 			case "timeupdate":
-				this.#reportTime();
+				this.#reportTime(event.timeStamp);
 				break;
 			case "waiting":
 				if (this.#isReady) {
@@ -94,8 +94,8 @@ export class MediaElementEventTracker {
 		}
 	}
 
-	#reportTime(): void {
-		const now = Date.now();
+	/** By the event's own time: the clock may be set back while a long sound plays. */
+	#reportTime(now: number): void {
 		if (now - this.#lastTimeReport > timeReportIntervalMs) {
 			this.#lastTimeReport = now;
 			this.dispatchMediaElementEvent("mediaElementCurrentTimeChanged");

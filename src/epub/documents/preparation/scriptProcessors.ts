@@ -30,7 +30,11 @@ export class InlineScriptProcessor implements IDocumentProcessor {
 		return this.#hasInlineScripts;
 	}
 
-	leaveElement(element: Element): void {
+	leaveElement(element: Element, localName: string): void {
+		if (localName === "script") {
+			// Taken out already. Where it runs, its own handlers may, too.
+			return;
+		}
 		for (const attribute of Array.from(attributesOf(element))) {
 			if (isScript(attribute)) {
 				this.#hasInlineScripts = true;

@@ -1,7 +1,7 @@
 import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
-import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
+import { type SerializedDomNode, scriptSourceAttribute } from "../preparation/serializedDomNodes.ts";
 import { createElement } from "./domRecords.ts";
 import { isDirectUrl } from "./sources/bookResources.ts";
 import { appendToHead } from "./stylesheets.ts";
@@ -29,6 +29,10 @@ async function runScript(script: Element): Promise<void> {
 	const isLoaded = isDirectUrl(getAttribute(script, "src") ?? "");
 	const loading = isLoaded ? waitForLoad(script) : null;
 	appendToHead(script);
+	if (!loading && getAttribute(script, scriptSourceAttribute) !== null) {
+		// Its text stands in the element, for which browsers tell nothing.
+		script.dispatchEvent(new Event("load"));
+	}
 	await loading;
 }
 
