@@ -1,5 +1,6 @@
 import { getOrCreate } from "../core/collections/getOrCreate.ts";
 import { Logger } from "../core/logging/Logger.ts";
+import { waitPatiently } from "../core/tasks/waitPatiently.ts";
 import { NativeBridgeError, NativeBridgeErrorType } from "./bridgeErrors.ts";
 import { type BridgePayload, createErrorResponse, type INativeBridgeEnvelope } from "./envelopes.ts";
 import { writeLongList } from "./writeLongList.ts";
@@ -14,7 +15,7 @@ export interface IBridgeChannel {
 interface InFlightRequest {
 	resolve(data: unknown): void;
 	reject(reason: unknown): void;
-	timer: ReturnType<typeof setTimeout>;
+	stopTimer(): void;
 }
 
 /** Routes envelopes between the native host and the channels. */
@@ -102,13 +103,13 @@ export abstract class NativeBridge {
 	sendRequest(payload: BridgePayload, channel: IBridgeChannel, timeout?: number): Promise<unknown> {
 		const id = this.#nextId();
 		return new Promise((resolve, reject) => {
-			const timer = setTimeout(() => {
+			const stopTimer = waitPatiently(timeout || this.#defaultRequestTimeout, () => {
 				if (this.#inFlightRequests.delete(id)) {
 					reject(new NativeBridgeError(NativeBridgeErrorType.TIMEOUT));
 				}
-			}, timeout || this.#defaultRequestTimeout);
+			});
 			// Registered before it is sent: an Android host may answer inside its receiving call.
-			this.#inFlightRequests.set(id, { resolve, reject, timer });
+			this.#inFlightRequests.set(id, { resolve, reject, stopTimer });
 			try {
 				this.sendEnvelope({ channel: channel.getChannelId(), data: payload, id, type: "REQUEST" });
 			} catch (error) {
@@ -211,7 +212,7 @@ export abstract class NativeBridge {
 	#takeInFlightRequest(id: number): InFlightRequest | undefined {
 		const request = this.#inFlightRequests.get(id);
 		if (request) {
-			clearTimeout(request.timer);
+			request.stopTimer();
 			this.#inFlightRequests.delete(id);
 		}
 		return request;

@@ -149,6 +149,11 @@ export class PdfReaderDocument implements IReaderDocument {
 		return this.#contentDocument;
 	}
 
+	/** All pages of the file. Every place that is found keeps this list, so it must not be copied. */
+	getSpine(): readonly PdfReaderDocument[] {
+		return this.#parts.spine;
+	}
+
 	isReflowable(): boolean {
 		return false;
 	}

@@ -1,3 +1,4 @@
+import { waitPatiently } from "../../core/tasks/waitPatiently.ts";
 import { ChannelError, ChannelErrorType } from "./ChannelError.ts";
 import { OrderedFrameBuffer } from "./OrderedFrameBuffer.ts";
 import {
@@ -25,7 +26,7 @@ export type MessageListener = (event: MessageEvent) => void;
 interface PendingRequest {
 	resolve(result: unknown): void;
 	reject(error: unknown): void;
-	timer: ReturnType<typeof setTimeout>;
+	stopTimer(): void;
 }
 
 /**
@@ -68,7 +69,7 @@ export abstract class PostMessageChannel {
 		return new Promise((resolve, reject) => {
 			const stopWaiting = () => {
 				this.removeMessageListener(listener);
-				clearTimeout(timer);
+				stopTimer();
 				this.#stopAccepting = null;
 			};
 			const fail = (error: unknown) => {
@@ -91,7 +92,7 @@ export abstract class PostMessageChannel {
 				this.postFrame({ type: PostMessageFrameType.ACKNOWLEDGE, msgId: frame.msgId, msg: null });
 				resolve();
 			};
-			const timer = setTimeout(() => fail(this.#createError(ChannelErrorType.TIMEOUT)), this.#timeout);
+			const stopTimer = waitPatiently(this.#timeout, () => fail(this.#createError(ChannelErrorType.TIMEOUT)));
 			this.#stopAccepting = fail;
 			this.addMessageListener(listener);
 		});
@@ -146,10 +147,10 @@ export abstract class PostMessageChannel {
 	): Promise<unknown> {
 		const msgId = this.#nextNumber++;
 		return new Promise((resolve, reject) => {
-			const timer = setTimeout(() => {
+			const stopTimer = waitPatiently(timeout, () => {
 				this.#takePending(msgId)?.reject(this.#createError(ChannelErrorType.TIMEOUT));
-			}, timeout);
-			this.#pending.set(msgId, { resolve, reject, timer });
+			});
+			this.#pending.set(msgId, { resolve, reject, stopTimer });
 			try {
 				this.postFrame({ type, msgId, msg }, transfer);
 			} catch (error) {
@@ -224,7 +225,7 @@ export abstract class PostMessageChannel {
 		const request = this.#pending.get(msgId);
 		if (request) {
 			this.#pending.delete(msgId);
-			clearTimeout(request.timer);
+			request.stopTimer();
 		}
 		return request;
 	}

@@ -20,7 +20,7 @@ export function createLinesLocation(
 	return new PdfContentLocation(
 		readerPublication.getLocatorBuilder().createLinesLocator(pageNumber, shownLines),
 		readerPublication,
-		readerPublication.getSpine(),
+		readerDocument.getSpine(),
 		{ pageIndex, pageSize, point: { x: first.x, y: first.y } },
 		end && { pageIndex, pageSize, point: end },
 	);

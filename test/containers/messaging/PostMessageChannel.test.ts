@@ -149,6 +149,13 @@ describe("requests", () => {
 		vi.advanceTimersByTime(4900);
 		expect(await long).toMatchObject({ errorType: "TIMEOUT" });
 	});
+
+	it("outlast a stop of the app, after which all timers run first", async () => {
+		const { own } = await connectPair({ handleRequest: () => "late" });
+		const request = own.sendRequest(null);
+		vi.advanceTimersToNextTimer();
+		expect(await request).toBe("late");
+	});
 });
 
 describe("connecting and ending", () => {

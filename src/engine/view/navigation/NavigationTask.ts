@@ -35,6 +35,8 @@ export interface NavigationTaskOptions {
 	rangeResult: INavigationRangeResult;
 	rangeToKeepInView: IContentLocation | undefined;
 	hasHostElement: () => boolean;
+	/** Whether the book has yet to tell the shape of its pages, which takes long over a slow line. */
+	isBookUnknown: () => boolean;
 	/** Where this navigation has led by now; null until its runtime told it. */
 	getReachedPlace: () => IContentLocation | null;
 	/** Called before each attempt, since a new runtime makes the task begin again. */
@@ -146,7 +148,7 @@ export class NavigationTask {
 			this.#perform(this.#runtimeEntry, this.#location);
 		} else {
 			this.#readAhead();
-			this.#watchdog = setTimeout(() => this.#failForMissingPart(), missingPartTimeoutMs);
+			this.#watchForMissingPart();
 		}
 	}
 
@@ -242,6 +244,10 @@ export class NavigationTask {
 		return runtime.navigate(action, rangeResult, target ?? undefined, rangeToKeepInView);
 	}
 
+	#watchForMissingPart(): void {
+		this.#watchdog = setTimeout(() => this.#failForMissingPart(), missingPartTimeoutMs);
+	}
+
 	#failForMissingPart(): void {
 		if (!this.#options.hasHostElement()) {
 			this.#finish(
@@ -259,6 +265,8 @@ export class NavigationTask {
 					"Unable to navigate with no reader documents",
 				),
 			);
+		} else if (this.#options.isBookUnknown()) {
+			this.#watchForMissingPart();
 		} else {
 			this.#finish(
 				NavigationEnd.CANCELED,

@@ -201,6 +201,7 @@ export class ViewNavigation {
 			rangeResult,
 			rangeToKeepInView: request.rangeToKeepInView,
 			hasHostElement: () => model.getHostElement() !== null,
+			isBookUnknown: () => model.getPageAspectRatio() === null,
 			getReachedPlace: () => (this.#readingPositionIntent ? null : model.getReadingPosition()),
 			onStarted: (target, action) => {
 				if (task === this.#task) {

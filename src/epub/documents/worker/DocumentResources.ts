@@ -1,4 +1,5 @@
 import type { PostMessageChannel } from "../../../containers/messaging/PostMessageChannel.ts";
+import { waitPatiently } from "../../../core/tasks/waitPatiently.ts";
 import {
 	CssWorkerMessageType,
 	type MatchSelectorsMessage,
@@ -19,7 +20,7 @@ export class DocumentResources {
 	readonly #channelId: number;
 	readonly #stopped: Promise<null>;
 	#stop: () => void = () => {};
-	#timer: ReturnType<typeof setTimeout> | undefined;
+	#stopTimer = () => {};
 	#isWanted = true;
 	#canShareObjectUrls = false;
 
@@ -30,7 +31,7 @@ export class DocumentResources {
 		this.#stopped = new Promise((resolve) => {
 			this.#stop = () => {
 				this.#isWanted = false;
-				clearTimeout(this.#timer);
+				this.#stopTimer();
 				resolve(null);
 			};
 		});
@@ -39,7 +40,7 @@ export class DocumentResources {
 	/** `canShareObjectUrls`: the document can load object URLs that this worker made. */
 	startTimer(canShareObjectUrls: boolean): void {
 		this.#canShareObjectUrls = canShareObjectUrls;
-		this.#timer = setTimeout(this.#stop, timeForResources);
+		this.#stopTimer = waitPatiently(timeForResources, this.#stop);
 	}
 
 	/** Whatever still waits gets null. */

@@ -62,6 +62,24 @@ describe("a navigation", () => {
 		expect(result).toBe(message);
 	});
 
+	it("waits longer for a book that has yet to tell the shape of its pages", async () => {
+		const { view, publication, shown } = open();
+		let tell = (_ratio: number) => {};
+		publication.fetchPreferredPageAspectRatio = () =>
+			new Promise((resolve) => {
+				tell = resolve;
+			});
+		view.setReaderDocuments([]);
+		view.setReaderDocuments(publication.documents);
+		vi.useFakeTimers();
+		const navigation = outcome(view.goToStart());
+		await vi.advanceTimersByTimeAsync(12_000);
+		vi.useRealTimers();
+		tell(0.7);
+		expect(await navigation).toBe("done");
+		expect(shown()).toEqual(["0:0"]);
+	});
+
 	it("to a place in view is no jump, and steps are refused while one runs", async () => {
 		const { view, publication } = open();
 		await view.goToStart();
