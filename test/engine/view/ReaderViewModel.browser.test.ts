@@ -106,4 +106,19 @@ describe("a listener inside the view", () => {
 		await vi.waitFor(() => expect(model.isVisibleContentRendering()).toBe(false));
 		expect([model.isNavigating(), logged]).toEqual([false, []]);
 	});
+
+	it("may go elsewhere when a navigation takes over from another", async () => {
+		await readOn();
+		const first = outcome(model.goTo("https://book.test/0.xhtml"));
+		let detour: Promise<string> | null = null;
+		model.addEngineEventListener("activeNavigationTaskChanged", () => {
+			if (!detour) {
+				detour = Promise.resolve("");
+				detour = outcome(model.goTo("https://book.test/1.xhtml#page=1"));
+			}
+		});
+		const second = outcome(model.goTo("https://book.test/0.xhtml"));
+		expect(await Promise.all([first, second, detour])).toEqual(["aborted", "aborted", "done"]);
+		expect(model.getVisiblePages().map(String)).toEqual(["1:1"]);
+	});
 });

@@ -186,11 +186,12 @@ export class ViewNavigation {
 		const model = this.#model;
 		const resolver = createContentLocationResolver(request.target);
 		const attempt = ++this.#attempts;
+		// A listener of these events may go elsewhere, or end the view.
+		const isOvertaken = () => attempt !== this.#attempts || model.isDestroyed();
 		this.cancel();
 		const previousRanges = this.#contentRanges;
-		const rangeResult = this.#replaceRangeResult();
-		if (attempt !== this.#attempts || model.isDestroyed()) {
-			// A listener of these events went elsewhere, or the view is gone.
+		const rangeResult = isOvertaken() ? null : this.#replaceRangeResult();
+		if (!rangeResult || isOvertaken()) {
 			return Promise.reject(new EngineError(LumestraErrorType.ABORTED));
 		}
 		const task = new NavigationTask({

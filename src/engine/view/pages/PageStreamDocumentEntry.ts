@@ -179,6 +179,10 @@ export class PageStreamDocumentEntry {
 
 	#findPageIndex(location: IContentLocation): number {
 		const lastIndex = this.#pages.length - 1;
+		if (this.#complete && lastIndex === 0) {
+			// The only page may stand for an empty document, in which the iterator finds no place.
+			return 0;
+		}
 		const lastPage = this.#pages[lastIndex]?.page;
 		if (this.#failed && lastPage && !lastPage.getStartContentLocation().isAfter(location)) {
 			// The iterator would try to cut what it failed on, and fail again.

@@ -83,7 +83,7 @@ describe("a stream of single pages", () => {
 	it("shows a page in place of a document that fails or is empty", async () => {
 		const logError = vi.spyOn(console, "error").mockImplementation(() => {});
 		const failure = new Error("broken chapter");
-		const { stream } = createPageStream([
+		const { documents, stream } = createPageStream([
 			{ error: failure },
 			{ pages: 0 },
 			{ error: failure, reflowable: false },
@@ -98,6 +98,10 @@ describe("a stream of single pages", () => {
 				page = await stream.loadNextPage(page);
 			}
 		}
+		const emptyPage = await stream.loadPageByContentLocation(
+			FakeContentLocation.create(documents[1] as never, 0),
+		);
+		expect(emptyPage.getReaderDocument()).toBe(documents[1]);
 		expect(logError.mock.calls).toEqual([[failure], [failure]]);
 		await expect(stream.loadNextPage(page)).rejects.toMatchObject(aborted);
 	});
