@@ -8,6 +8,7 @@ import type {
 } from "../../core/io/resource.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
+import { askTwice } from "./askTwice.ts";
 import type { EpubOpfManifest, EpubOpfManifestItem } from "./EpubOpfManifest.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 
@@ -35,9 +36,11 @@ export class EpubResourceProvider implements IResourceProvider {
 		return this.#container.acceptsUrl(url);
 	}
 
+	/** A chapter keeps what it was prepared with, so a stylesheet or picture that got lost would be missing for good. */
 	async fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
 		const { target, mediaType } = this.#findResource(url, options);
-		return new EpubResourceResponse(await this.#container.fetch(target, options), mediaType);
+		const fetch = () => this.#container.fetch(target, options);
+		return new EpubResourceResponse(await askTwice(fetch), mediaType, fetch);
 	}
 
 	async fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata> {
@@ -101,24 +104,32 @@ export class EpubResourceProvider implements IResourceProvider {
 
 /** A response of the container, which seldom knows media types. */
 export class EpubResourceResponse implements IResourceResponse {
-	readonly #response: IResourceResponse;
+	#response: IResourceResponse;
 	readonly #mediaType: string | null;
+	readonly #fetchAgain: () => Promise<IResourceResponse>;
+	#isAborted = false;
 
-	constructor(response: IResourceResponse, mediaType: string | null) {
+	constructor(
+		response: IResourceResponse,
+		mediaType: string | null,
+		fetchAgain: () => Promise<IResourceResponse>,
+	) {
 		this.#response = response;
 		this.#mediaType = mediaType;
+		this.#fetchAgain = fetchAgain;
 	}
 
 	abort(): void {
+		this.#isAborted = true;
 		this.#response.abort();
 	}
 
 	asText(): Promise<string> {
-		return this.#response.asText();
+		return this.#read((response) => response.asText());
 	}
 
 	asUint8Array(): Promise<Uint8Array> {
-		return this.#response.asUint8Array();
+		return this.#read((response) => response.asUint8Array());
 	}
 
 	getMetadata(): IResourceMetadata {
@@ -127,6 +138,19 @@ export class EpubResourceResponse implements IResourceResponse {
 
 	getReadableStream(): ReadableStream<Uint8Array> {
 		return this.#response.getReadableStream();
+	}
+
+	#read<Body>(read: (response: IResourceResponse) => Promise<Body>): Promise<Body> {
+		return askTwice(
+			() => read(this.#response),
+			async () => {
+				this.#response = await this.#fetchAgain();
+				if (this.#isAborted) {
+					this.#response.abort();
+				}
+				return read(this.#response);
+			},
+		);
 	}
 }
 

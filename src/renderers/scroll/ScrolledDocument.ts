@@ -34,9 +34,6 @@ export class ScrolledDocument {
 
 	/** Settles when the page has rendered. `visible` says whether the reader waits for it. */
 	async render(visible: boolean): Promise<IRenderableDocumentPage> {
-		if (this.#page?.getState() === RenderableState.DESTROYED) {
-			this.unload();
-		}
 		const page = this.#page ?? (await this.#loadPage(visible));
 		await this.#waitForRendering(page, visible);
 		return page;

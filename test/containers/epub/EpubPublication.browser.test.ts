@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { IEpubMetadataEntry } from "../../../src/containers/epub/EpubOpfMetadata.ts";
+import { ChannelError } from "../../../src/containers/messaging/ChannelError.ts";
+import { ErrorResourceResponse } from "../../../src/core/io/resourceResponses.ts";
 import { type ILogger, Logger } from "../../../src/core/logging/Logger.ts";
 import { type BookParts, createBook } from "./createBook.ts";
 
@@ -194,6 +196,16 @@ describe("spine and manifest", () => {
 		);
 		expect((await provider.fetchMetadata("OEBPS/extra.css")).mediaType).toBe("text/css");
 		expect(backing.requests).toEqual(["OEBPS/p.svg", "OEBPS/p.png", "OEBPS/extra.css"]);
+	});
+
+	it("give a file that got lost once, before or after its first bytes", async () => {
+		const { publication, backing } = await createBook({ manifest, files: { "OEBPS/extra.css": "css" } });
+		const provider = publication.getEpubResourceProvider();
+		const lost = new ChannelError("zip", "REMOTE_ERROR");
+		const fetch = vi.spyOn(backing, "fetch").mockRejectedValueOnce(lost);
+		expect(await (await provider.fetch("OEBPS/extra.css")).asText()).toBe("css");
+		fetch.mockResolvedValueOnce(new ErrorResourceResponse({ url: "" }, lost));
+		expect(await (await provider.fetch("OEBPS/extra.css")).asText()).toBe("css");
 	});
 });
 

@@ -159,6 +159,20 @@ describe("a CFI", () => {
 		expect(logged).toHaveLength(1);
 	});
 
+	it("is followed again when one of its documents couldn't be had", async () => {
+		const publication = await open({ "a.xhtml": "<p>one</p>", "b.xhtml": "<p>two</p>" });
+		const unresolved = await publication.fetchUnresolvedContentLocation(cfi("/6,/2!/4/2/1:1,/4!/4/2/1:2"));
+		const lastDocument = publication.getSpine()[1];
+		if (lastDocument) {
+			vi.spyOn(lastDocument, "fetchDomDocument").mockRejectedValueOnce("lost");
+		}
+		await expect(unresolved.resolve()).rejects.toBe("lost");
+		expect((await unresolved.resolve()).getPositions()).toMatchObject({
+			start: { path: [0, 0], offset: 1 },
+			end: { path: [0, 0], offset: 2 },
+		});
+	});
+
 	it("that ends at a spine item takes in all documents before it", async () => {
 		const publication = await open({ "a.xhtml": "<p>a</p>", "b.xhtml": "<p>b</p>\n", "c.xhtml": "<p>c</p>" });
 		const range = await publication.fetchContentLocation(cfi("/6,/2!/4/2/1:1,/6"));

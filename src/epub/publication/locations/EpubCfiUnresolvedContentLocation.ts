@@ -25,10 +25,10 @@ import type { EpubNavigationItemReferences } from "../navigation/EpubPublication
 import { EpubContentLocation } from "./EpubContentLocation.ts";
 import { resolveCfiLocation } from "./resolveCfiLocation.ts";
 
-/** How far the CFI was followed before its documents were needed. */
+/** How far the CFI was followed. */
 export interface CfiResolution {
 	readonly resolver: EpubCfiResolver;
-	readonly nextIndirection: IEpubCfiIndirectionTarget | null;
+	nextIndirection: IEpubCfiIndirectionTarget | null;
 }
 
 /** A location made from a CFI. Its documents are parsed when somebody wants to know more than its locator. */
@@ -69,9 +69,12 @@ export class EpubCfiUnresolvedContentLocation implements IUnresolvedContentLocat
 		return this.#locator.toJSON();
 	}
 
-	/** The same promise on every call. */
+	/** The same promise on every call, until it fails: a mark outlives the chapter that had to be loaded again. */
 	resolve(): Promise<EpubContentLocation> {
-		this.#resolution ??= this.#resolve();
+		this.#resolution ??= this.#resolve().catch((error) => {
+			this.#resolution = null;
+			throw error;
+		});
 		return this.#resolution;
 	}
 

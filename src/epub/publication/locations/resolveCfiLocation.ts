@@ -17,21 +17,21 @@ import { EpubContentLocation } from "./EpubContentLocation.ts";
 
 const documentStart: DomPosition = { path: [], offset: 0 };
 
-/** Follows the CFI of a location through its documents. */
+/** Follows the CFI of a location through its documents. What failed goes on where it stopped. */
 export async function resolveCfiLocation(
 	location: EpubCfiUnresolvedContentLocation,
-	{ resolver, nextIndirection }: CfiResolution,
+	cfi: CfiResolution,
 ): Promise<EpubContentLocation> {
+	const { resolver } = cfi;
 	const readerDocuments = location.getReaderDocuments();
-	let next = nextIndirection;
-	while (next) {
+	for (let next = cfi.nextIndirection; next; next = cfi.nextIndirection) {
 		if (next.element.localName === "itemref") {
 			const readerDocument = getDocumentOfItemRef(readerDocuments, next.element);
 			const { href } = readerDocument.getSourceContentDocument().getContentUrl();
-			next = resolver.continueResolving(await readerDocument.fetchDomDocument(), href);
+			cfi.nextIndirection = resolver.continueResolving(await readerDocument.fetchDomDocument(), href);
 		} else {
 			// Documents inside documents have no place in a location.
-			next = resolver.skipNextIndirection();
+			cfi.nextIndirection = resolver.skipNextIndirection();
 		}
 	}
 	const target = resolver.getResolvedTarget();

@@ -55,7 +55,9 @@ function findCandidatesBetween(state: ReflowRunState, config: ReflowEngineConfig
 	const end = state.candidatesWithoutShrinking[0]?.scope;
 	let leaf = state.candidatesWithShrinking[0]?.scope.getPreviousLeaf(false) ?? null;
 	while (leaf && leaf !== end) {
-		candidates.push(...config.getUnforcedBreakPointCandidates(leaf, true));
+		if (!isNothing(leaf)) {
+			candidates.push(...config.getUnforcedBreakPointCandidates(leaf, true));
+		}
 		leaf = leaf.getPreviousLeaf(false);
 	}
 	return candidates;
@@ -75,7 +77,19 @@ function getLeafBefore(scope: ReflowScope): ReflowScope | null {
 	while (first.children[0]) {
 		first = first.children[0];
 	}
-	return first.getPreviousLeaf(false);
+	let leaf = first.getPreviousLeaf(false);
+	while (leaf && isNothing(leaf)) {
+		leaf = leaf.getPreviousLeaf(false);
+	}
+	return leaf;
+}
+
+/**
+ * A page could just as well end behind it. There may be thousands in a row, and each candidate among them takes as long as
+ * all of them.
+ */
+function isNothing(leaf: ReflowScope): boolean {
+	return !leaf.isDisplayed() && leaf.getBoundingClientRect().height === 0;
 }
 
 function compareLaterFirst(

@@ -134,6 +134,13 @@ describe("a page end", () => {
 		expect(offsets).toEqual([...offsets].sort((a, b) => b - a));
 	});
 
+	it("isn't looked for among blocks that show nothing", async () => {
+		const hidden = repeat(50, () => `<p style="display: none">hidden</p><p></p>`);
+		const [page] = cutPages(await openPageFrame(lines(31) + hidden + lines(10), ownStyles));
+		expect(page?.breakOffset).toBe(101);
+		expect(page?.candidateEvaluations?.length).toBeLessThan(10);
+	});
+
 	const icon = `<svg width="9" height="26" style="vertical-align: -13px"></svg>`;
 	const grid = "display: grid; grid-template-columns: 90px 1fr";
 	const half = `<div style="display: inline-block; width: 45%; vertical-align: top">`;

@@ -34,9 +34,8 @@ export function findJustifiedBlock(breakPoint: BreakPoint, config: ReflowEngineC
 /** Lines that end at one would be stretched, too. */
 function hasLineBreakBefore({ container, offset }: BreakPoint, block: Element): boolean {
 	const next = childNodesOf(container)[offset] ?? container;
-	return findAll(block, "br").some(
-		(lineBreak) => (comparePositions(next, lineBreak) & Node.DOCUMENT_POSITION_PRECEDING) !== 0,
-	);
+	const [first] = findAll(block, "br");
+	return first !== undefined && (comparePositions(next, first) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
 }
 
 function isAtLineBreak({ container, offset }: BreakPoint): boolean {

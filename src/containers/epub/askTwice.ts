@@ -1,0 +1,19 @@
+import { LumestraError } from "../../core/errors/LumestraError.ts";
+import { isTransferFailure } from "./isTransferFailure.ts";
+
+/** Whoever waited longer for nothing, in milliseconds, has waited enough. */
+const longestWait = 5000;
+
+/** What got lost once on its way mostly comes the next time. */
+export async function askTwice<Answer>(ask: () => Promise<Answer>, askAgain = ask): Promise<Answer> {
+	const start = performance.now();
+	try {
+		return await ask();
+	} catch (error) {
+		const isLost = isTransferFailure(error) && !LumestraError.isLumestraAbortedError(error);
+		if (isLost && performance.now() - start < longestWait) {
+			return askAgain();
+		}
+		throw error;
+	}
+}
