@@ -1,7 +1,7 @@
 import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import type { CssDeclaration } from "./cssRules.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
-import { flatten, isNested } from "./nestedRules.ts";
+import { flatten, isNested, separate } from "./nestedRules.ts";
 import { toQuerySelector } from "./selectors.ts";
 
 interface CostlyStyle {
@@ -50,6 +50,36 @@ const costlyStyles: readonly CostlyStyle[] = [
 		plain: "aspect-ratio: auto !important",
 	},
 	{
+		// WebKit lays out what they hold twice, where anything in it has a share of their width.
+		name: /^display$/,
+		value: /grid|var\(|\\/i,
+		attribute: '[style*="grid" i],[style*="var("]',
+		plain: "display: block !important",
+		levels: 8,
+	},
+	{
+		// The same for any block.
+		name: /^padding/,
+		value: /[1-9]\d*%|var\(|\\/,
+		attribute: '[style*="padding"][style*="%"],[style*="var("]',
+		plain: "padding: 0 !important",
+		levels: 8,
+	},
+	{
+		// Around blocks in phrases. Many books have none at all.
+		name: /^outline(?:-style)?$/,
+		value: /^\s*(?!0|none)/,
+		attribute: '[style*="outline"]',
+		plain: "outline: none !important",
+		levels: 8,
+	},
+	{
+		name: /^text-box(?:-trim)?$/,
+		value: /^/,
+		attribute: '[style*="text-box"]',
+		plain: "text-box-trim: none !important",
+	},
+	{
 		// In flexible boxes. Where nothing is as high as the page they have no effect, and books make many pictures so.
 		name: /^(?:min-|max-)?(?:height|block-size)$/,
 		value: /%|var\(|\\/i,
@@ -65,9 +95,19 @@ const costlyStyles: readonly CostlyStyle[] = [
 	},
 ];
 
+/** WebKit takes five times as long for each grid whose lines run against those of the one around it. */
+const turnedGrids: CostlyStyle = {
+	name: /^display$/,
+	value: /grid|var\(|\\/i,
+	attribute: '[style*="grid" i],[style*="var("]',
+	plain: "writing-mode: inherit !important",
+	levels: 3,
+};
+
 /** Lets costly styles stand inside others of their kind a few times, but no deeper. Rules inside other rules set no rare ones. */
 export function limitNesting(styles: DocumentStyles): void {
 	const selectors = new Map<CostlyStyle, Set<string>>();
+	const searched = turnGrids(styles) ? [...costlyStyles, turnedGrids] : costlyStyles;
 	styles.forEachRule((rule) => {
 		if (
 			rule.kind === "unknown" &&
@@ -79,15 +119,25 @@ export function limitNesting(styles: DocumentStyles): void {
 	styles.forEachBlock((block, { parents }) => {
 		const isInLayer = parents.some((rule) => rule.kind === "group" && rule.name === "layer");
 		block.declarations = block.declarations.filter((declaration) => {
-			const found = findCostly(declaration);
+			const found = findCostly(declaration, searched);
+			if (isNested(declaration) && found.some(isRare)) {
+				return false;
+			}
 			for (const style of found) {
-				const own = "selector" in block ? toQuerySelector(String(block.selector)) : style.attribute;
-				const selector = isNested(declaration) && !isRare(style) ? "*" : own;
-				getOrCreate(selectors, style, () => new Set()).add(selector);
+				const known = getOrCreate(selectors, style, () => new Set());
+				if ("selector" in block) {
+					for (const rule of separate(String(block.selector), [declaration])) {
+						if (rule.declarations.some((each) => sets(each, style))) {
+							known.add(toQuerySelector(rule.selector));
+						}
+					}
+				} else {
+					known.add(style.attribute);
+				}
 				// It would count for more than the limit, but for rules that the many selectors of that one outweigh.
 				declaration.important &&= !isRare(style) && !isInLayer && "selector" in block;
 			}
-			return !(isNested(declaration) && found.some(isRare));
+			return true;
 		});
 	});
 	for (const [{ plain, levels = 2 }, found] of selectors) {
@@ -96,14 +146,30 @@ export function limitNesting(styles: DocumentStyles): void {
 	}
 }
 
+/** Where there are grids, nobody can insist on a direction: it would count for more than the limit. */
+function turnGrids(styles: DocumentStyles): boolean {
+	const directions: CssDeclaration[] = [];
+	let hasGrids = false;
+	styles.forEachBlock(({ declarations }) => {
+		hasGrids ||= flatten(declarations).some((declaration) => sets(declaration, turnedGrids));
+		directions.push(...declarations.filter(({ name, value }) => /writing-mode/.test(name || value)));
+	});
+	for (const direction of hasGrids ? directions : []) {
+		direction.important = false;
+	}
+	return hasGrids && directions.length > 0;
+}
+
 /** Heights in percent aren't. */
 function isRare({ levels }: CostlyStyle): boolean {
 	return levels === undefined;
 }
 
-function findCostly(declaration: CssDeclaration): CostlyStyle[] {
+function findCostly(declaration: CssDeclaration, searched = costlyStyles): CostlyStyle[] {
 	const declarations = flatten([declaration]);
-	return costlyStyles.filter((style) =>
-		declarations.some(({ name, value }) => style.name.test(name) && style.value.test(value)),
-	);
+	return searched.filter((style) => declarations.some((each) => sets(each, style)));
+}
+
+function sets({ name, value }: CssDeclaration, style: CostlyStyle): boolean {
+	return style.name.test(name) && style.value.test(value);
 }

@@ -1,6 +1,6 @@
 import { chapterLimits } from "../preparation/limits/chapterLimits.ts";
 import type { CssDeclaration } from "./cssRules.ts";
-import { parseValue } from "./cssValues.ts";
+import { parseValue, splitList } from "./cssValues.ts";
 import { parseDeclarationList } from "./parseCss.ts";
 
 /** With the declarations of rules inside the rule. Those that lie too deep stay texts. */
@@ -11,6 +11,35 @@ export function flatten(declarations: readonly CssDeclaration[], depth = 0): rea
 	return declarations.flatMap((declaration) =>
 		isNested(declaration) ? flatten(readNested(declaration.value), depth + 1) : declaration,
 	);
+}
+
+/** The rule and those inside it, each for itself. Conditions around them are left out. */
+export function separate(
+	selector: string,
+	declarations: readonly CssDeclaration[],
+	depth = 0,
+): { selector: string; declarations: readonly CssDeclaration[] }[] {
+	const inner = depth < chapterLimits.depthOfRules ? declarations.filter(isNested) : [];
+	return [
+		{ selector, declarations: declarations.filter((declaration) => !isNested(declaration)) },
+		...inner.flatMap(({ value }) =>
+			separate(
+				resolveNested(value.slice(0, value.indexOf("{")).trim(), selector),
+				readNested(value),
+				depth + 1,
+			),
+		),
+	];
+}
+
+function resolveNested(selector: string, outer: string): string {
+	if (selector.startsWith("@")) {
+		return outer;
+	}
+	const around = `:is(${outer})`;
+	return splitList(selector)
+		.map((each) => (each.includes("&") ? each.replaceAll("&", around) : `${around} ${each}`))
+		.join();
 }
 
 export function isNested({ name, value }: Pick<CssDeclaration, "name" | "value">): boolean {

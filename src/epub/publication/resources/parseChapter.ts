@@ -27,6 +27,7 @@ import { limitCostlyTags } from "../../documents/preparation/limits/limitCostlyT
 import { limitDirectionMarks } from "../../documents/preparation/limits/limitDirectionMarks.ts";
 import { limitFixedPage } from "../../documents/preparation/limits/limitFixedPage.ts";
 import { limitFormulaMarkup, limitFormulas } from "../../documents/preparation/limits/limitFormulas.ts";
+import { limitFractions } from "../../documents/preparation/limits/limitFractions.ts";
 import { limitLists } from "../../documents/preparation/limits/limitLists.ts";
 import { limitMarkup } from "../../documents/preparation/limits/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limits/limitRubies.ts";
@@ -70,6 +71,7 @@ export async function parseChapter(
 	}
 	dropEmptyRuns(document);
 	limitFormulas(document);
+	limitFractions(document);
 	limitLists(document);
 	limitRubies(document);
 	openLongPhrases(document);

@@ -510,12 +510,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		});
 	});
 
-	it("let reflections, grids, flexible boxes, shapes and sticky elements stand in others of their kind once", async () => {
+	it("let reflections, grids, flexible boxes, shapes, sticky elements and trimmed lines stand in others of their kind once", async () => {
 		const css =
-			"a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}d{aspect-ratio:1}e{-webkit-box-flex:1}f{grid-template-rows:subgrid}";
+			"a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}d{aspect-ratio:1}e{-webkit-box-flex:1}f{grid-template-rows:subgrid}g{text-box:trim-both cap alphabetic}";
 		const { after } = await run("valueLimit", createPairs(), css);
 		expect(after).toBe(
-			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important} :is(e) :is(e) :is(e) {-webkit-box-flex: 0 !important} :is(f) :is(f) :is(f) {grid-template: none !important}",
+			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important} :is(e) :is(e) :is(e) {-webkit-box-flex: 0 !important} :is(f) :is(f) :is(f) {grid-template: none !important} :is(g) :is(g) :is(g) {text-box-trim: none !important}",
 		);
 	});
 
@@ -523,7 +523,29 @@ describe("plugins that rewrite declarations and selectors", () => {
 		const css = "a {height: 50%!important;width: 50%} b {c{max-height:50%}} d {height: 5px}";
 		const result = await run("valueLimit", createPairs(), css);
 		expect(result.css).toBe("a {height: 50% !important;width: 50%} b {c{max-height:50%}} d {height: 5px}");
-		expect(result.after).toContain(`${":is(a,*) ".repeat(9)}{height: auto !important;`);
+		expect(result.after).toContain(`${":is(a,:is(b) c) ".repeat(9)}{height: auto !important;`);
+	});
+
+	it("let grids, paddings in percent and outlines stand in each other a few times", async () => {
+		const css =
+			"a{display:grid}b{&:hover,> c{padding:5%}}d{display:none;padding:0% 1em;outline:0}e{outline:auto}";
+		const { after } = await run("valueLimit", createPairs(), css);
+		const write = (selectors: string, style: string) =>
+			`${`:is(${selectors}) `.repeat(9)}{${style} !important}`;
+		expect(after).toBe(
+			[
+				write("a", "display: block"),
+				write(":is(b),:is(b) > c", "padding: 0"),
+				write("e", "outline: none"),
+			].join(" "),
+		);
+		const turned = await run(
+			"valueLimit",
+			createPairs(),
+			"a{display:grid}b{writing-mode:vertical-rl!important}",
+		);
+		expect(turned.css).toBe("a {display: grid} b {writing-mode: vertical-rl}");
+		expect(turned.after).toContain(`${":is(a) ".repeat(4)}{writing-mode: inherit !important}`);
 	});
 
 	it("round sizes of letters where there are too many, and drop what is still too much", async () => {
@@ -744,9 +766,12 @@ describe("plugins that report", () => {
 		expect(result).toEqual({ negativeHorizontalMarginSelectors: selectors });
 	});
 
-	it("valueLimit, without rules that stop animations", async () => {
-		const { result } = await run("valueLimit", createPairs(), "*{animation:none}a{animation:b 1s}");
-		expect(result).toMatchObject({ crowdedRules: [{ kind: "animation", query: "a" }] });
+	it.each([
+		["*{animation:none}a{animation:b 1s}", ["a"]],
+		["a{b:c;&:first-child,> d{e &{animation:b 1s}}}", ["e :is(:is(a):first-child,:is(a) > d)"]],
+	])("valueLimit, without rules that stop animations: %s", async (css, queries) => {
+		const { result } = await run("valueLimit", createPairs(), css);
+		expect(result).toMatchObject({ crowdedRules: queries.map((query) => ({ kind: "animation", query })) });
 	});
 
 	it.each([

@@ -71,6 +71,8 @@ export const chapterLimits = {
 	sizesInFormulas: 30,
 	/** All are laid out at once. One that is longer is left empty. */
 	elementsInFormula: 10_000,
+	/** WebKit measures each twice for the one that it stands on, and thirty would take an hour. */
+	fractionsOnFractions: 8,
 	/** Browsers follow copies of copies, and we count them, by calls within calls. */
 	depthOfCopies: 1000,
 	/** Browsers keep a record for each column, and with joined borders for each column in each row. */

@@ -3,7 +3,7 @@ import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPlugi
 import type { CssDeclaration } from "../cssRules.ts";
 import { splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
-import { flatten } from "../nestedRules.ts";
+import { separate } from "../nestedRules.ts";
 import { toElementSelector, toQuerySelector } from "../selectors.ts";
 import { ValueMeter } from "../ValueMeter.ts";
 
@@ -36,17 +36,13 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		component.kind === "ident" && quote.test(component.value) ? 1 : 0,
 	);
 	const rules: CrowdedRule[] = [];
-	styles.forEachRule((rule) => {
-		if (rule.kind !== "style") {
-			return;
-		}
-		const add = (kind: CrowdedKind, plainStyle: string, selector = rule.selector, plainSelector = selector) =>
+	const addRules = (ruleSelector: string, declarations: readonly CssDeclaration[]) => {
+		const add = (kind: CrowdedKind, plainStyle: string, selector = ruleSelector, plainSelector = selector) =>
 			rules.push({
 				kind,
 				query: toQuerySelector(selector),
 				plainCss: `${plainSelector} { ${plainStyle} }`,
 			});
-		const declarations = flatten(rule.declarations);
 		for (const [kind, isCrowded, plainStyle] of plainKinds) {
 			if (declarations.some(isCrowded)) {
 				add(kind, plainStyle);
@@ -55,7 +51,7 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		const isForCells = declarations.some(isCell);
 		const isForLines = declarations.some(joinsLine);
 		// The number before a paragraph stands in no line or row but its own.
-		const elements = isForCells || isForLines ? toElementSelector(rule.selector) : "";
+		const elements = isForCells || isForLines ? toElementSelector(ruleSelector) : "";
 		if (isForCells && elements) {
 			add("cell", "display: block !important", elements);
 		}
@@ -68,6 +64,13 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		);
 		if (quoting) {
 			add("quote", `content: ${writePlainQuotes(quoting.value)} !important`);
+		}
+	};
+	styles.forEachRule((rule) => {
+		if (rule.kind === "style") {
+			for (const { selector, declarations } of separate(rule.selector, rule.declarations)) {
+				addRules(selector, declarations);
+			}
 		}
 	});
 	return rules;

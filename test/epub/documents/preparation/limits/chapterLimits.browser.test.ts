@@ -32,6 +32,7 @@ import {
 	limitFormulaMarkup,
 	limitFormulas,
 } from "../../../../../src/epub/documents/preparation/limits/limitFormulas.ts";
+import { limitFractions } from "../../../../../src/epub/documents/preparation/limits/limitFractions.ts";
 import { limitLists } from "../../../../../src/epub/documents/preparation/limits/limitLists.ts";
 import { limitMarkup } from "../../../../../src/epub/documents/preparation/limits/limitMarkup.ts";
 import {
@@ -577,6 +578,16 @@ it("rows of formulas end somewhere", () => {
 	const table = parse(`<math>${`<mrow>${"<mi>x</mi>".repeat(900)}</mrow>`.repeat(20)}</math>`);
 	limitFormulas(table);
 	expect(table.querySelector("math")?.childElementCount).toBe(0);
+});
+
+it("fractions stand on a few others, and below as many as their author likes", () => {
+	const nest = (start: string, end: string) => `${start.repeat(12)}<mn>1</mn>${end.repeat(12)}`;
+	const upwards = nest("<mfrac><mrow>", "<mo>+</mo></mrow><mn>2</mn></mfrac>");
+	const document = parse(`<math>${upwards}</math><math>${nest("<mfrac><mn>2</mn>", "</mfrac>")}</math>`);
+	limitFractions(document);
+	const formulas = Array.from(document.querySelectorAll("math"));
+	expect(formulas.map((formula) => formula.querySelectorAll("mfrac").length)).toEqual([8, 12]);
+	expect(document.querySelectorAll("mn").length).toBe(26);
 });
 
 it("elements keep the first of their attributes, and their place", () => {
