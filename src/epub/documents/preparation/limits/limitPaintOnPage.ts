@@ -19,6 +19,10 @@ import { heightDrawnAtOnce } from "./limitPicturesOnPage.ts";
 const marked = "data-lumestra-painted";
 const pseudoElements = ["", "::before", "::after"];
 const brokenLine = /dotted|dashed/;
+const backdropFilters = ["backdrop-filter", "-webkit-backdrop-filter"];
+const plainFilters = ["filter", "mask", ...backdropFilters]
+	.map((name) => `${name}: none !important`)
+	.join(";");
 const elementsBetweenRests = 500;
 /** In pixels. So much of an element takes as long as a filter on a letter, be it filtered or masked. */
 const areaOfFilter = 100_000;
@@ -48,8 +52,10 @@ export function* limitPaintOnPage(root: Element): StepwiseWork<void> {
 		const isShape = !isHtmlElement(element);
 		for (const pseudo of isShape ? [""] : pseudoElements) {
 			const style = viewOf(element).getComputedStyle(element, pseudo);
-			const hasFilter = !isShape && /\(/.test(style.filter);
-			const hasMask = /\(/.test(style.getPropertyValue("mask"));
+			const read = (name: string) => style.getPropertyValue(name);
+			const hasFilter =
+				!isShape && [style.filter, ...backdropFilters.map(read)].some((value) => /\(/.test(value));
+			const hasMask = /\(/.test(read("mask"));
 			const hasBrokenLine =
 				!isShape &&
 				brokenLine.test(style.borderStyle + style.outlineStyle) &&
@@ -73,9 +79,7 @@ export function* limitPaintOnPage(root: Element): StepwiseWork<void> {
 	}
 	const css = [
 		Math.max(...lines.values()) > chapterLimits.brokenLines ? "border-radius: 0 !important" : "",
-		Math.max(...filters.values()) > chapterLimits.filtersOnPage
-			? "filter: none !important; mask: none !important"
-			: "",
+		Math.max(...filters.values()) > chapterLimits.filtersOnPage ? plainFilters : "",
 	].join(";");
 	if (head && css.length > 1) {
 		const style = createHtmlElement(document, "style");

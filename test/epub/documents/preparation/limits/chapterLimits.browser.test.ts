@@ -403,6 +403,7 @@ it("a page has the pictures that can be decoded in a moment, and a long document
 it.each([
 	["dotted boxes", "border: 1px dotted; border-radius: 9px", "border-radius", "0px"],
 	["filters", "filter: blur(1px)", "filter", "none"],
+	["filters of what lies behind", "backdrop-filter: blur(1px)", "backdrop-filter", "none"],
 	["masks", "height: 300px; mask: linear-gradient(red, red)", "mask", "none"],
 ])("a page has %s, but no endless ones", (_name, css, property, plainValue) => {
 	const showPage = (boxes: number) => {
