@@ -1,3 +1,11 @@
+import {
+	isElement,
+	isText,
+	lastChildOf,
+	localNameOf,
+	previousSiblingOf,
+	rootOf,
+} from "../dom/documentMembers.ts";
 import { Logger } from "../logging/Logger.ts";
 import { countTags } from "./countTags.ts";
 import { isDeep } from "./limitDepth.ts";
@@ -16,6 +24,12 @@ const pieceLength = 16_000;
 const pieceWithFormats = 1000;
 const elementsForCharacter = 0.5;
 const fewElements = 10_000;
+/**
+ * Tags that mean nothing, such as ends of what never began, part no text. Browsers copy all of it for each, and take a
+ * millisecond where it is longer than a novel.
+ */
+const longText = 200_000;
+const mostCopied = 200_000_000;
 
 /**
  * Reads long HTML, whose elements may never end. A few lines of it can make millions of elements, so it is read piece by
@@ -24,7 +38,8 @@ const fewElements = 10_000;
 export function parseTagSoup(markup: string): Document | null {
 	const tags = countTags(markup);
 	const hasFormats = tags * countFormats(markup) > fewCopies + markup.length;
-	if (tags <= mostInDepth && !hasFormats) {
+	const mayCopyText = markup.length > longText && tags * markup.length > mostCopied;
+	if (tags <= mostInDepth && !hasFormats && !mayCopyText) {
 		return null;
 	}
 	// No list of elements has those inside a template.
@@ -34,6 +49,7 @@ export function parseTagSoup(markup: string): Document | null {
 	const length = hasFormats ? pieceWithFormats : pieceLength;
 	let position = 0;
 	let tagsInDepth = 0;
+	let copied = 0;
 	// Takes away what a new document holds.
 	(Document.prototype.open as () => Document).call(soup);
 	do {
@@ -41,9 +57,12 @@ export function parseTagSoup(markup: string): Document | null {
 		Document.prototype.write.call(soup, piece);
 		position += length;
 		tagsInDepth += isDeep(elements) ? countTags(piece) : 0;
+		const grownText = measureLastText(soup);
+		copied += grownText > length ? countTags(piece) * grownText : 0;
 	} while (
 		position < text.length &&
 		tagsInDepth <= mostInDepth &&
+		copied <= mostCopied &&
 		elements.length <= fewElements + position * elementsForCharacter
 	);
 	Document.prototype.close.call(soup);
@@ -51,6 +70,16 @@ export function parseTagSoup(markup: string): Document | null {
 		Logger.logWarning("A chapter has too many elements without an end: it ends before them");
 	}
 	return soup;
+}
+
+/** To which a parser adds what comes next. In a table without cells it is the one before the table. */
+function measureLastText(soup: Document): number {
+	let length = 0;
+	for (let node: Node | null = rootOf(soup); node; node = lastChildOf(node)) {
+		const text = isElement(node) && localNameOf(node) === "table" ? previousSiblingOf(node) : node;
+		length = Math.max(length, isText(text) ? text.length : 0);
+	}
+	return length;
 }
 
 function countFormats(text: string): number {

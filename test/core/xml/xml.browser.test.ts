@@ -84,6 +84,20 @@ describe("DomParser", () => {
 		expect(parse(`${'<b title="</b>">a'.repeat(90_000)}`).textContent?.length).toBeLessThan(15_000);
 	});
 
+	it("reads long texts, but not those that thousands of lost tags part", () => {
+		const parse = (text: string) =>
+			new DomParser().parseHtmlString(text, "").documentElement.textContent ?? "";
+		const letters = "a".repeat(500);
+		expect(parse(`<p>${letters.repeat(1000)}</p>${"<p>a</p>".repeat(1000)}`)).toHaveLength(501_000);
+		expect(parse(`<p>${`${letters}</q>`.repeat(300)}`)).toHaveLength(150_000);
+		for (const [start, lost] of [
+			["<p>", "</q>"],
+			["<table>", "<tr>"],
+		] as const) {
+			expect(parse(start + (letters + lost).repeat(4000)).length).toBeLessThan(1_000_000);
+		}
+	});
+
 	it("lifts what is nested too deeply for a layout", () => {
 		const parse = (depth: number, inner: string) =>
 			new DomParser().parseXhtmlString(xhtml(`${"<i>a".repeat(depth)}${inner}${"b</i>".repeat(depth)}`), "");

@@ -214,6 +214,10 @@ export const chapterLimits = {
 	sources: 5000,
 	/** Of each kind that forms can have, and as many options. WebKit puts them in order one by one. */
 	fields: 5000,
+	/** Browsers build each that asks for a date out of a dozen others. */
+	inputs: 2500,
+	/** Of a chapter with fields for long texts. Browsers take three microseconds for each in one, shown or not. */
+	linesWithTextFields: 100_000,
 	/** Of tags in the same group of fields, text field or title, for all together. Each takes up to 40 nanoseconds. */
 	pairsInGroups: 10_000_000,
 	/** Each brings a tree of its own, and browsers look for others of its name. */

@@ -1,12 +1,12 @@
 import { chapterLimits } from "./chapterLimits.ts";
 
-const { details, fields, frames, metaElements, pictures, players, sources } = chapterLimits;
+const { details, fields, frames, inputs, metaElements, pictures, players, sources } = chapterLimits;
 const limits: Readonly<Record<string, number>> = {
 	audio: players,
 	button: fields,
 	details,
 	iframe: frames,
-	input: fields,
+	input: inputs,
 	meta: metaElements,
 	img: pictures,
 	object: fields,
@@ -25,6 +25,9 @@ const groups = ["fieldset", "font-face", "option", "picture", "textarea", "title
 const groupName = new RegExp(`^(?:[\\w.-]+:)?(?:${groups.join("|")})$`, "i");
 /** A title with text alone, as most chapters have, is none. */
 const groupStart = /<(?:[\w.-]+:)?(?:(?:fieldset|font-face|option|picture|textarea)\b|title\b[^<]*<[^/])/i;
+const textField = /<(?:[\w.-]+:)?textarea\b/i;
+/** Numbers can stand for them. */
+const lineBreak = /\r\n?|\n|&#(?:0*1[03]|x0*[ad]);/gi;
 /** Up to its ">", or what only looks like tags. */
 const anyTag =
 	/<!--.*?(?:-->|$)|<!\[CDATA\[.*?(?:\]\]>|$)|<(\/?)([a-z][^\s/>]*)(?:[^"'>]|"[^"]*(?:"|$)|'[^']*(?:'|$))*/gis;
@@ -42,6 +45,9 @@ export function limitCostlyTags(markup: string, isHtml = false): string {
 	const tooMany = Object.keys(counts).filter((name) => (counts[name] ?? 0) > (limits[name] ?? 0));
 	if (groupStart.test(markup) && countPairsInGroups(markup, isHtml) > chapterLimits.pairsInGroups) {
 		tooMany.push(...groups);
+	}
+	if (textField.test(markup) && (markup.match(lineBreak)?.length ?? 0) > chapterLimits.linesWithTextFields) {
+		tooMany.push("textarea");
 	}
 	return tooMany.length === 0
 		? markup

@@ -713,6 +713,7 @@ it("a chapter has groups of fields and the like, but no endless ones", () => {
 		[`<option>${text}</option>`],
 		[`<fieldset><!--</fieldset>--><i title="</fieldset>"></i>${text}</fieldset>`],
 		[`<title/>${text}`, true],
+		[`<textarea>${"\n&#10;".repeat(60_000)}</textarea>`],
 	] as const) {
 		expect(limitCostlyTags(markup, isHtml)).toMatch(/^<span/);
 	}
