@@ -222,6 +222,8 @@ export const chapterLimits = {
 	pairsInGroups: 10_000_000,
 	/** Each brings a tree of its own, and browsers look for others of its name. */
 	details: 2000,
+	/** Of chapters that were put into one file as they were. Browsers add the attributes of each to the first one. */
+	bodies: 1000,
 	/** WebKit looks at all that name a colour for the window whenever one is added. */
 	metaElements: 1000,
 	/** Up to 20 milliseconds each. */

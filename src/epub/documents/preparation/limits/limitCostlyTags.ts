@@ -1,10 +1,12 @@
 import { chapterLimits } from "./chapterLimits.ts";
 
-const { details, fields, frames, inputs, metaElements, pictures, players, sources } = chapterLimits;
+const { bodies, details, fields, frames, inputs, metaElements, pictures, players, sources } = chapterLimits;
 const limits: Readonly<Record<string, number>> = {
 	audio: players,
+	body: bodies,
 	button: fields,
 	details,
+	html: bodies,
 	iframe: frames,
 	input: inputs,
 	meta: metaElements,
