@@ -73,7 +73,14 @@ export class SearchAgent {
 		if (this.#destroyed || this.#activeDocuments.has(readerDocument)) {
 			return;
 		}
-		const hits = await this.#query.execute([readerDocument]).takeRemaining();
+		const hits: SearchHit[] = [];
+		for await (const hit of this.#query.execute([readerDocument])) {
+			// The next query waits: a first letter has thousands of hits.
+			if (this.#destroyed) {
+				return;
+			}
+			hits.push(hit);
+		}
 		if (!this.#destroyed) {
 			this.#activeDocuments.add(readerDocument);
 			await this.#callbacks.onAdd(readerDocument, hits);

@@ -1,8 +1,12 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { ReaderDocumentSearchChannel } from "../../src/bridge/ReaderDocumentSearchChannel.ts";
+import { SearchAgent } from "../../src/bridge/SearchAgent.ts";
 import { Logger } from "../../src/core/logging/Logger.ts";
+import { AsyncTaskQueue } from "../../src/core/tasks/AsyncTaskQueue.ts";
 import type { IReaderDocument, IReaderPublication } from "../../src/engine/contracts/publication.ts";
 import { ReaderDocumentSearch } from "../../src/engine/search/ReaderDocumentSearch.ts";
+import { CustomSearchQuery } from "../../src/engine/search/SearchQuery.ts";
+import type { SearchHit } from "../../src/engine/search/searchTypes.ts";
 import { createSearchedDocument } from "../engine/search/searchedDocuments.ts";
 import { RecordingBridge } from "./RecordingBridge.ts";
 
@@ -110,6 +114,25 @@ it("answers a new search before one that was given up, which finds its hits neve
 	search(6, [0, 2]);
 	await vi.waitFor(() => expect(bridge.sent.length).toBe(2));
 	expect(bridge.sent.map(({ data }) => (data as { items: unknown[] }).items.length)).toEqual([2, 1]);
+});
+
+it("marks the hits of a new query without looking for the rest of the old one's", async () => {
+	let hits = 0;
+	const endless = {
+		async *search() {
+			for (;;) {
+				await new Promise((resolve) => setTimeout(resolve));
+				hits++;
+				yield {} as SearchHit;
+			}
+		},
+	};
+	const queue = new AsyncTaskQueue(1);
+	const callbacks = { onAdd: async () => {}, onRemove: async () => {} };
+	const agent = new SearchAgent(view as never, new CustomSearchQuery(endless), queue, callbacks);
+	await vi.waitFor(() => expect(hits).toBeGreaterThan(1));
+	agent.destroy();
+	await queue.scheduleTask(async () => {});
 });
 
 it("keeps the host informed of the hits in the loaded documents", async () => {

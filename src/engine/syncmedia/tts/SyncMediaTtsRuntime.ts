@@ -93,9 +93,10 @@ export class SyncMediaTtsRuntime implements ISyncMediaObjectRendererRuntime, ITt
 		const segmentIndex = this.#takeQueuedSegment(id);
 		if (segmentIndex !== null) {
 			this.#lastFinishedSegment = segmentIndex;
-			// Voices may speak to the end of a sentence after a pause. Then it counts when the player goes on.
-			if (segmentIndex === this.#activeSegmentIndex && !this.#paused) {
-				this.#callbacks.onActiveSegmentFinished(segmentIndex);
+			// Voices may speak to the end of a sentence after a pause. Then it counts when the player goes on. Some never
+			// tell the end of what they can't speak, such as a row of stars: the end of the next sentence tells both.
+			if (segmentIndex >= this.#activeSegmentIndex && !this.#paused) {
+				this.#callbacks.onActiveSegmentFinished(this.#activeSegmentIndex);
 			}
 		}
 	}

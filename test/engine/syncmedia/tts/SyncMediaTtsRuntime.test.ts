@@ -109,6 +109,16 @@ it("speaks sentence after sentence, without waiting for the player", async () =>
 	expect(synthesizer.takeCalls()).toBe("pause clear destroy");
 });
 
+it("goes on behind a sentence whose end the voice never told", async () => {
+	const { getPlace, player, synthesizer } = await open([story]);
+	player.play();
+	await settle();
+	synthesizer.queue.shift();
+	synthesizer.finish();
+	await settle();
+	expect(getPlace()).toBe("2:0");
+});
+
 it("pauses and goes on, whoever paused it", async () => {
 	const { player, synthesizer } = await open([story]);
 	player.play();
