@@ -10,6 +10,7 @@ import type { IPublicationResources } from "../../contracts.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 import { giveInkGrounds } from "./inkGrounds.ts";
+import { layPaperBehindDrawings } from "./layPaperBehindDrawings.ts";
 import { hasLooseInk } from "./looseInk.ts";
 import { readImageSource } from "./mediaSources.ts";
 
@@ -34,9 +35,11 @@ export class InkGroundBehaviour implements IElementBehaviour {
 		// Once the page is on show, but before those behind it: the reader may be looking at a black picture.
 		const conditions = { ...allBusyConditions, pauseOnOffscreenContentRendering: false };
 		const work = new BackgroundWork(engine, conditions);
-		giveInkGrounds(this.#root, this.#ground, work, (url, picture) => this.#lookForInk(url, picture)).catch(
-			logFailureAsWarning,
-		);
+		layPaperBehindDrawings(this.#root, this.#ground, work)
+			.then(() =>
+				giveInkGrounds(this.#root, this.#ground, work, (url, picture) => this.#lookForInk(url, picture)),
+			)
+			.catch(logFailureAsWarning);
 	}
 
 	detach(): void {

@@ -162,13 +162,24 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			this.#vainSizes.set(parentOf(element), vainSizes);
 			return;
 		}
-		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
+		const smallestSize = smallestFontSize * this.#plainFontSize;
+		let newSize = findFittingSize(element, fontSize);
+		if (newSize < smallestSize && computedStyleOf(element).whiteSpace === "nowrap") {
+			// Parted in lines, a title may fit with its words whole.
+			yield;
+			setImportant(element, { "white-space": "normal" });
+			yield;
+			if (excessOf(element) <= 0) {
+				return;
+			}
+			newSize = findFittingSize(element, fontSize);
+		}
 		// Widths may be told in letters, and would shrink with them.
 		const { width } = computedStyleOf(element);
 		const smaller = { ...getSmallerLetters(element, newSize), "min-width": width };
 		// A wide table is no reason to change the size of all text around it.
 		const isShrinkable = findAll(element, "p, table").length === 0;
-		const isReadable = newSize >= smallestFontSize * this.#plainFontSize && !holdsAddress(element);
+		const isReadable = newSize >= smallestSize && !holdsAddress(element);
 		// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
 		let isShrunk =
 			isShrinkable && isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0));
@@ -369,6 +380,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 /** By how much an element's content is wider than itself. */
 function excessOf(element: Element): number {
 	return scrollWidthOf(element) - clientWidthOf(element);
+}
+
+function findFittingSize(element: Element, fontSize: number): number {
+	return (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
 }
 
 /** Undoes a change that doesn't help. */

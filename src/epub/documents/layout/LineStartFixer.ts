@@ -5,16 +5,22 @@ import {
 	localNameOf,
 	styleOf,
 } from "../../../core/dom/documentMembers.ts";
+import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { computedStyleOf, readPixels, viewOf } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 const blocks = new Set("blockquote dd div dl dt h1 h2 h3 h4 h5 h6 li ol p section table td th ul".split(" "));
 const numbers = /decimal|roman|alpha|latin/;
+const bullets = /^(?:disc|circle|square)$/;
+/** How far left of the text browsers draw them, in font sizes, and some pixels more. */
+const bulletDistance = 0.6;
+const bulletGap = 9;
+const numberDistanceInWebKit = 1 / 3;
 let context: CanvasRenderingContext2D | null = null;
 
 /**
- * The numbers of a list and the first lines of a bibliography stand left of the other text. In large letters they need
- * more room than the book left there, and the page's edge would cut them off.
+ * The numbers and bullets of a list and the first lines of a bibliography stand left of the other text. In large letters
+ * they need more room than the book left there, and the page's edge would cut them off.
  */
 export class LineStartFixer implements ILayoutFixer {
 	*enterElement(element: Element): Rounds {
@@ -23,8 +29,8 @@ export class LineStartFixer implements ILayoutFixer {
 			return;
 		}
 		const [property, pixels] =
-			name === "ol"
-				? ["padding-inline-start", findPadding(element as HTMLOListElement)]
+			name === "ol" || name === "ul"
+				? ["padding-inline-start", findPadding(element)]
 				: ["text-indent", findIndent(element)];
 		if (pixels !== null) {
 			yield;
@@ -35,20 +41,43 @@ export class LineStartFixer implements ILayoutFixer {
 }
 
 /** Null where there is room enough. */
-function findPadding(list: HTMLOListElement): number | null {
-	const items = Array.from(childElementsOf(list)).filter((child) => localNameOf(child) === "li");
+function findPadding(list: HTMLElement): number | null {
+	const items = Array.from(childElementsOf(list)).filter(isListItem);
 	const item = items[0];
 	if (!item) {
 		return null;
 	}
-	const { font, listStylePosition, listStyleType } = computedStyleOf(item);
-	if (!numbers.test(listStyleType) || listStylePosition !== "outside") {
-		return null;
+	const style = computedStyleOf(item);
+	const isOutside = style.display === "list-item" && style.listStylePosition === "outside";
+	const missing = isOutside ? measureMarker(list, items, style) - measureRoomBefore(item) : 0;
+	return missing > 0 ? readPixels(computedStyleOf(list).paddingInlineStart) + missing : null;
+}
+
+/** No script can measure markers themselves. */
+function measureMarker(
+	list: HTMLElement,
+	items: readonly HTMLLIElement[],
+	{ font, fontSize, listStyleType }: CSSStyleDeclaration,
+): number {
+	if (bullets.test(listStyleType)) {
+		return readPixels(fontSize) * bulletDistance + bulletGap;
+	}
+	if (!numbers.test(listStyleType)) {
+		return 0;
 	}
 	// Roman numbers have about one letter more.
-	const number = `${listStyleType.endsWith("roman") ? "0" : ""}${list.start + items.length - 1}. `;
-	const missing = measureText(number, font) - measureRoomBefore(item);
-	return missing > 0 ? readPixels(computedStyleOf(list).paddingInlineStart) + missing : null;
+	const number = `${listStyleType.endsWith("roman") ? "0" : ""}${findLastNumber(list, items)}. `;
+	return measureText(number, font) + (isWebKit() ? readPixels(fontSize) * numberDistanceInWebKit : 0);
+}
+
+function isListItem(element: Element): element is HTMLLIElement {
+	return localNameOf(element) === "li";
+}
+
+/** Converters part lists in several ones, whose items go on counting by numbers of their own. */
+function findLastNumber(list: HTMLElement, items: readonly HTMLLIElement[]): number {
+	const { start = 1 } = list as Partial<HTMLOListElement>;
+	return items.reduce((last, item) => item.value || last + 1, start - 1);
 }
 
 /** Null where there is room enough. */
@@ -68,7 +97,6 @@ function findIndent(element: HTMLElement): number | null {
 	return room + readPixels(textIndent) < 0 && !holdsBlocks ? -Math.max(room, 0) : null;
 }
 
-/** No script can measure the numbers themselves. */
 function measureText(text: string, font: string): number {
 	context ??= document.createElement("canvas").getContext("2d");
 	if (!context) {

@@ -2,6 +2,7 @@ import {
 	boxOf,
 	findAll,
 	firstChildOf,
+	isHtmlElement,
 	isText,
 	nextSiblingOf,
 	rootOf,
@@ -10,9 +11,16 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { computedStyleOf } from "./elementStyles.ts";
+import { computedStyleOf, setImportant } from "./elementStyles.ts";
 
-/** Moves a document to the right as far as elements with negative margins stick out on the left. */
+const tolerance = 1;
+/** Of the column's width. What is wider than that is no ornament beside the text. */
+const widestOrnament = 0.5;
+
+/**
+ * Moves a document to the right as far as elements with negative margins stick out on the left. Pictures and coloured boxes
+ * that should fill the page up to its edges stay in the column instead: all other text would lose that room to them.
+ */
 export function* fixNegativeMargins(document: Document, selectors: readonly string[]): StepwiseWork<void> {
 	const root = rootOf(document) as HTMLElement | null;
 	if (!root) {
@@ -26,21 +34,38 @@ export function* fixNegativeMargins(document: Document, selectors: readonly stri
 		}
 		yield;
 	}
-	const rootLeft = root.getBoundingClientRect().left;
+	const column = root.getBoundingClientRect();
+	const fillers: HTMLElement[] = [];
 	let largest = 0;
 	for (const element of elements) {
-		const { height, left, width } = boxOf(element);
-		// What isn't shown yet has no box.
-		if (width > 0 || height > 0) {
-			const overhang = rootLeft - left;
-			largest = Math.max(largest, overhang > 0 ? overhang : rootLeft - firstTextLeft(element, rootLeft));
+		const { height, left, right, width } = boxOf(element);
+		const overhang = column.left - left;
+		const isFiller =
+			right > column.right + tolerance ||
+			(width > column.width * widestOrnament && findFirstText(element) === null);
+		if (overhang > 0 && isFiller && isHtmlElement(element) && !isPlaced(element)) {
+			fillers.push(element);
+		} else if (width > 0 || height > 0) {
+			// What isn't shown yet has no box.
+			largest = Math.max(
+				largest,
+				overhang > 0 ? overhang : column.left - firstTextLeft(element, column.left),
+			);
 		}
 		yield;
+	}
+	for (const element of fillers) {
+		setImportant(element, { "margin-left": "0", "margin-right": "0", "max-width": "100%" });
 	}
 	if (largest > 0) {
 		const padding = Number.parseInt(computedStyleOf(root).paddingLeft, 10) || 0;
 		root.style.setProperty("padding-left", `${padding + largest}px`);
 	}
+}
+
+/** Half of their width is a usual margin for boxes in the middle. */
+function isPlaced(element: Element): boolean {
+	return /absolute|fixed/.test(computedStyleOf(element).position);
 }
 
 function findMatches(root: Element, selector: string): Element[] {

@@ -1,8 +1,17 @@
-import { clientHeightOf, findAll, localNameOf, scrollHeightOf } from "../../../core/dom/documentMembers.ts";
+import {
+	clientHeightOf,
+	findAll,
+	localNameOf,
+	scrollHeightOf,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
 import { findPlacedTexts } from "./findPlacedTexts.ts";
 import type { Rounds } from "./runInRounds.ts";
 
+/** Of a letter. What was a line high in the book is no more than that once its text is large. */
+const lowestLine = 1 / 3;
 const anyHeight = { height: "auto", "max-height": "none" };
 /** For what was placed, and stands in the text now. */
 export const inFlow = { position: "static", width: "auto", height: "auto", margin: "0", transform: "none" };
@@ -23,8 +32,12 @@ export function* heightenBox(element: HTMLElement): Rounds {
 	const { fontSize, overflowY } = computedStyleOf(element);
 	const letter = readPixels(fontSize);
 	const height = clientHeightOf(element);
-	const isTextOutside = height >= letter && scrollHeightOf(element) - height >= letter / 2;
+	const isTextOutside = height >= letter * lowestLine && scrollHeightOf(element) - height >= letter / 2;
 	if (!isTextOutside || /auto|scroll/.test(overflowY) || /^(?:html|body)$/.test(localNameOf(element))) {
+		return;
+	}
+	// Books part their paragraphs by low boxes that hold a space.
+	if (height < letter && !isNonBlankText(textContentOf(element) ?? "")) {
 		return;
 	}
 	const placedTexts = findPlacedTexts(element, letter / 2);

@@ -1,24 +1,17 @@
 import {
-	findAll,
 	getAttribute,
 	isElement,
-	localNameOf,
 	namespaceOf,
 	parentOf,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
-import { parseCssColor } from "../css/CssColor.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-
-const inkAttributes = ["fill", "stroke"] as const;
-/** Of 255: what is darker can't be seen on a dark page. */
-const darkest = 64;
-const lightest = 192;
+import { findInks, holdsPicture } from "./drawingInks.ts";
 
 /**
  * Draws black lines and letters of inline drawings in the colour of the text around them, for pages that may be dark.
- * Drawings with light colours bring the ground that these stand on.
+ * Drawings with light colours stay as they are, and get a ground where they need one.
  */
 export class DrawingInkProcessor implements IDocumentProcessor {
 	leaveElement(element: Element, localName: string): void {
@@ -26,15 +19,12 @@ export class DrawingInkProcessor implements IDocumentProcessor {
 		if (!parent || !isElement(parent) || namespaceOf(parent) === XmlNamespace.SVG) {
 			return;
 		}
-		const inks = [element, ...findAll(element, "[fill], [stroke]")].flatMap((part) =>
-			inkAttributes.map((name) => ({ part, name, brightness: readBrightness(getAttribute(part, name)) })),
-		);
-		const hasGround = findAll(element, "*").some((part) => localNameOf(part) === "image");
-		if (hasGround || inks.some(({ brightness }) => brightness !== null && brightness > lightest)) {
+		const inks = findInks(element);
+		if (holdsPicture(element) || inks.some(({ shade }) => shade === "light")) {
 			return;
 		}
-		for (const { part, name, brightness } of inks) {
-			if (brightness !== null && brightness < darkest) {
+		for (const { part, name, shade } of inks) {
+			if (shade === "dark") {
 				setAttribute(part, name, "currentColor");
 			}
 		}
@@ -42,10 +32,4 @@ export class DrawingInkProcessor implements IDocumentProcessor {
 			setAttribute(element, "fill", "currentColor");
 		}
 	}
-}
-
-/** Null for what is no colour. */
-function readBrightness(value: string | null): number | null {
-	const color = value ? parseCssColor(value) : null;
-	return color?.getBrightness() ?? null;
 }

@@ -284,14 +284,16 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "#x").height).toBe(scrollHeight);
 	});
 
-	it.each(["height: 40px", "height: 40px; overflow: hidden", "max-height: 3em"])(
-		"gets room below as well where it is text: %s",
-		async (style) => {
-			const page = await showPage(`<div id="x" style="${style}">${"words ".repeat(60)}</div>`);
-			finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
-			expect(rectOf(page, "#x").height).toBe(page.querySelector("#x")?.scrollHeight);
-		},
-	);
+	it.each([
+		"height: 40px",
+		"height: 40px; overflow: hidden",
+		"max-height: 3em",
+		"height: 20px; font: 40px/2 serif",
+	])("gets room below as well where it is text: %s", async (style) => {
+		const page = await showPage(`<div id="x" style="${style}">${"words ".repeat(60)}</div>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
+		expect(rectOf(page, "#x").height).toBe(page.querySelector("#x")?.scrollHeight);
+	});
 
 	it.each([
 		["on a picture", `<img src="${picture(300, 60)}"/><div class="placed">${"words ".repeat(60)}</div>`],
@@ -400,11 +402,13 @@ describe("what sticks out of a page", () => {
 	});
 
 	it.each(["ltr", "rtl"])("gets room in large letters: numbers and first lines, %s", async (direction) => {
-		const body = `<ol start="90">${"<li>a</li>".repeat(12)}</ol><span id="number">101. </span>
+		const body = `<ol start="90">${"<li>a</li>".repeat(12)}</ol><ol><li value="100">a</li><li>a</li></ol>
+			<ul><li>a</li></ul><ul id="menu"><li style="display: inline">a</li></ul>
+			<span id="number">101. </span>
 			<div style="text-indent: -2em"><p id="x">a</p><p id="y"><span>a</span></p></div>
 			<h1 style="text-indent: -999px">Hidden</h1>`;
 		const css = `html { direction: ${direction} } span { white-space: pre }
-			ol { padding-inline-start: 40px } #x { margin: 0 90px } #y { margin: 0 24px }`;
+			ol { padding-inline-start: 40px } ul { padding: 0 20px } #x { margin: 0 90px } #y { margin: 0 24px }`;
 		const small = await showPage(body, `${css} body { font: 12px sans-serif }`);
 		const markup = small.body.innerHTML;
 		finishWork(runInRounds([small.documentElement], [new LineStartFixer()]));
@@ -412,8 +416,13 @@ describe("what sticks out of a page", () => {
 
 		const large = await showPage(body, `${css} body { font: 36px sans-serif }`);
 		finishWork(runInRounds([large.documentElement], [new LineStartFixer()]));
-		const list = getComputedStyle(large.querySelector("ol") as Element);
-		expect(Number.parseFloat(list.paddingInlineStart)).toBeCloseTo(rectOf(large, "#number").width, 0);
+		for (const list of large.querySelectorAll("ol")) {
+			const padding = Number.parseFloat(getComputedStyle(list).paddingInlineStart);
+			expect(padding).toBeCloseTo(rectOf(large, "#number").width, 0);
+		}
+		const [bullets, menu] = Array.from(large.querySelectorAll("ul"), (list) => list.style.paddingInlineStart);
+		expect(Number.parseFloat(bullets ?? "")).toBeGreaterThan(30);
+		expect(menu).toBe("");
 		expect(getComputedStyle(large.querySelector("#x") as Element).textIndent).toBe("-72px");
 		const { left, right } = rectOf(large, "#y span");
 		expect(direction === "ltr" ? left : 300 - right).toBe(0);
@@ -438,6 +447,17 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(wider, "#x").left).toBe(120);
 	});
 
+	it("gets lines of whole words where it is a title that should stay in one", async () => {
+		const page = await showPage(
+			`<style>html { font-size: 60px }</style>
+			<h1 id="x" style="font: 80px/1 monospace; white-space: nowrap">chapter eleven</h1>`,
+		);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+		const title = page.querySelector("#x") as Element;
+		expect(title.scrollWidth).toBe(300);
+		expect(title.clientHeight / Number.parseFloat(getComputedStyle(title).fontSize)).toBeCloseTo(2, 1);
+	});
+
 	it("moves the whole document when its text hangs out on the left", async () => {
 		const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 		const page = await showPage(
@@ -448,6 +468,15 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "b").left).toBe(0);
 		expect(warn.mock.calls[0]?.[0]).toMatchObject({ errorType: "INVALID_CSS_SELECTOR", errorMessage: "{" });
 		warn.mockRestore();
+	});
+	it.each([
+		["a coloured box", '<h2 id="x" style="margin: 0 -40px; padding: 0 40px">a</h2>'],
+		["a picture", '<p><img id="x" style="width: 100%; height: 9px; margin-left: -25%"></p>'],
+	])("don't take room from the text for %s that should fill the page", async (_, body) => {
+		const page = await showPage(body);
+		finishWork(fixNegativeMargins(page, ["#x"]));
+		expect(page.documentElement.style.paddingLeft).toBe("");
+		expect(rectOf(page, "#x").left).toBe(0);
 	});
 });
 

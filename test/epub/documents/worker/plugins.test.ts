@@ -457,6 +457,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"customPalette",
 			palette,
+			"hr{border:0;height:1px;background:#ccc}p hr.a{background:white url(a.png)}",
+			"hr {border: 0;height: 1px;background: rgb(221, 221, 221)} p hr.a {background: rgb(17, 17, 17) url(a.png)}",
+		],
+		[
+			"customPalette",
+			palette,
 			".a{background:#333}.a p{color:#999}",
 			".a {background: rgb(34, 34, 34)} .a p {color: rgb(238, 238, 238)}",
 		],

@@ -21,6 +21,8 @@ const lightestInk = 190;
 /** Nobody prints lighter links than these on paper. */
 const lightestLink = 230;
 const link = /^a\b|:(?:link|visited|any-link)\b/i;
+/** Between scenes. Many books draw it by the ground of a low box. */
+const separator = /^hr\b/i;
 /** Each box with a ground hands this colour down to the text in it, whether rules or attributes colour the two. */
 const inkOnDark = "--lumestra-ink-on-dark";
 
@@ -42,6 +44,12 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 	const grounds = copiesFor("ground", background, background.light, middle);
 	const texts = copiesFor("text", foreground, foreground.dark, lightestInk);
 	const textsOnDark = copiesFor("text-on-dark", foreground, foreground.dark, middle);
+	const separators = copiesFor(
+		"separator",
+		{ light: background.light, dark: foreground.dark },
+		foreground.dark,
+		lightestLink,
+	);
 	const links = copiesFor("link", { light: foreground.light, dark: accent }, accent, lightestLink);
 	const darkBlocks = findDarkBlocks(styles);
 	// What stands in such boxes is found by selectors that begin with theirs.
@@ -49,13 +57,14 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 	const isPageDark = darkBoxes.has("body") || darkBoxes.has("html");
 	styles.forEachBlock((block) => {
 		const selectors = readSelectors(block);
-		const isLink = selectors.length > 0 && selectors.every(isLinkSelector);
+		const isLink = isAbout(selectors, link);
+		const isSeparator = isAbout(selectors, separator);
 		const isInDarkBox = selectors.some((selector) => darkBoxes.has(selector.split(/[\s>]/, 1)[0] ?? ""));
 		const isOnPaper = !isPageDark && !isInDarkBox && !darkBlocks.has(block);
 		for (const declaration of block.declarations) {
 			const { name, value } = declaration;
 			if (backgroundProperty.test(name)) {
-				declaration.value = grounds.edit(value);
+				declaration.value = (isSeparator ? separators : grounds).edit(value);
 			} else if (name === "color" && value.toLowerCase() === "initial") {
 				declaration.value = foreground.dark.toString();
 			} else if (foregroundProperty.test(name)) {
@@ -66,7 +75,7 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 			}
 		}
 	});
-	for (const copies of [grounds, texts, textsOnDark, links]) {
+	for (const copies of [grounds, texts, textsOnDark, separators, links]) {
 		copies.write();
 	}
 	// In front of the book's own rules, but behind a page colour that another plugin set for light pages.
@@ -113,9 +122,11 @@ function toShades(light: CssColor | null, dark: CssColor | null): Shades | null 
 	return light && dark ? { light, dark } : null;
 }
 
-/** Whether the last part of the selector names a link. */
-function isLinkSelector(selector: string): boolean {
-	return link.test(selector.split(/[\s>+~]+/).pop() ?? "");
+/** Whether the last part of each selector names such an element. */
+function isAbout(selectors: readonly string[], name: RegExp): boolean {
+	return (
+		selectors.length > 0 && selectors.every((selector) => name.test(selector.split(/[\s>+~]+/).pop() ?? ""))
+	);
 }
 
 function findDarkBlocks(styles: DocumentStyles): ReadonlySet<CssDeclarationBlock> {

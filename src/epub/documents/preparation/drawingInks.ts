@@ -1,0 +1,41 @@
+import { findAll, getAttribute, localNameOf } from "../../../core/dom/documentMembers.ts";
+import { parseCssColor } from "../css/CssColor.ts";
+
+const inkAttributes = ["fill", "stroke"] as const;
+/** Of 255: what is darker can't be seen on a dark page. */
+const darkest = 64;
+const lightest = 192;
+
+interface Ink {
+	part: Element;
+	name: string;
+	shade: "dark" | "light" | null;
+}
+
+/** The colours in the attributes of an inline drawing. */
+export function findInks(drawing: Element): Ink[] {
+	return [drawing, ...findAll(drawing, "[fill], [stroke]")].flatMap((part) =>
+		inkAttributes.map((name) => ({ part, name, shade: readShade(getAttribute(part, name)) })),
+	);
+}
+
+export function holdsPicture(drawing: Element): boolean {
+	return findAll(drawing, "*").some((part) => localNameOf(part) === "image");
+}
+
+/** Whether black lines or letters stand beside light shapes, on the paper of the page. Letters are black by default. */
+export function needsPaper(drawing: Element): boolean {
+	const shades = findInks(drawing).map(({ shade }) => shade);
+	const hasBlackLetters =
+		getAttribute(drawing, "fill") === null && findAll(drawing, "text:not([fill])").length > 0;
+	return shades.includes("light") && (shades.includes("dark") || hasBlackLetters) && !holdsPicture(drawing);
+}
+
+/** Null for what is no colour, or neither. */
+function readShade(value: string | null): Ink["shade"] {
+	const brightness = (value ? parseCssColor(value) : null)?.getBrightness();
+	if (brightness === undefined) {
+		return null;
+	}
+	return brightness < darkest ? "dark" : brightness > lightest ? "light" : null;
+}
