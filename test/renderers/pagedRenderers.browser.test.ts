@@ -176,6 +176,16 @@ describe.each(pagedRenderers)("the $name", ({ create, pagesInView }) => {
 		expect(isFrameHit()).toBe(true);
 	});
 
+	it("lets a page set off without a jump", async () => {
+		const book = await open(create(quick), { documents: [9] });
+		await expect.poll(() => book.view.canPerformNext()).toBe(true);
+		const page = book.element.querySelector(`[data-distance="${pagesInView - 1}"]`) as Element;
+		const { right } = page.getBoundingClientRect();
+		book.press("touch", [500, 200], [466, 200]);
+		const way = Math.abs(page.getBoundingClientRect().right - right);
+		expect([way > 0, way < 5]).toEqual([true, true]);
+	});
+
 	it("stays on the first page when a swipe pulls towards nothing", async () => {
 		const book = await open(create(quick));
 		const container = book.element.querySelector("p")?.parentElement;

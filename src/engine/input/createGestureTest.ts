@@ -1,17 +1,51 @@
+import {
+	clientHeightOf,
+	clientWidthOf,
+	isElement,
+	parentOf,
+	scrollHeightOf,
+	scrollWidthOf,
+} from "../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
 import type { RendererRuntime } from "../view/rendererTypes.ts";
 
+const scrolls = /auto|scroll/;
+
 /**
- * Tells whether a finger that moves is busy with pages. Undefined where the browser pans: a listener that may prevent
- * moves would delay it.
+ * Tells whether a finger that moves over a place is busy with pages, or would be if the browser left it alone. Undefined
+ * where the browser pans: a listener that may prevent moves would delay it.
  */
 export function createGestureTest(
 	readerView: Pick<ReaderView, "getActiveGestureType" | "isNavigating">,
 	runtime: Pick<RendererRuntime, "isNativePanXAllowed" | "isNativePanYAllowed">,
-): (() => boolean) | undefined {
+): ((target: EventTarget | null, isSideways: boolean) => boolean) | undefined {
 	const isPanning = runtime.isNativePanXAllowed() || runtime.isNativePanYAllowed();
 	return BrowserDetector.isRenderingEngine("Blink") && !isPanning
-		? () => readerView.getActiveGestureType() !== null || readerView.isNavigating()
+		? (target, isSideways) =>
+				readerView.getActiveGestureType() !== null ||
+				readerView.isNavigating() ||
+				isInIdleBox(target as Node | null, isSideways)
 		: undefined;
+}
+
+/**
+ * Books set "overflow: auto" on boxes that hold all they show. Whatever "touch-action" says around them, browsers take
+ * the finger there for one that scrolls, and the page doesn't turn.
+ */
+function isInIdleBox(target: Node | null, isSideways: boolean): boolean {
+	let isInBox = false;
+	for (let element = target; isElement(element); element = parentOf(element)) {
+		const { overflowX, overflowY } = getComputedStyle(element);
+		if (scrolls.test(isSideways ? overflowX : overflowY)) {
+			const hidden = isSideways
+				? scrollWidthOf(element) - clientWidthOf(element)
+				: scrollHeightOf(element) - clientHeightOf(element);
+			if (hidden > 0) {
+				return false;
+			}
+		}
+		isInBox ||= scrolls.test(overflowX + overflowY);
+	}
+	return isInBox;
 }

@@ -51,7 +51,11 @@ export class LeafTurns {
 			return;
 		}
 		const side = getSide(drag);
-		const progress = this.#hasPage(slots, side) ? this.#getProgress(drag) : this.#getDampedProgress(drag);
+		// Known as a drag only beyond its slack, it would move the page by a jump otherwise.
+		const slack = Math.max(deadZone, drag.slack);
+		const progress = this.#hasPage(slots, side)
+			? this.#getProgress(drag, slack)
+			: this.#getDampedProgress(drag, slack);
 		if (progress === 0) {
 			this.#turns.LEFT?.seek(0);
 			this.#turns.RIGHT?.seek(0);
@@ -65,7 +69,7 @@ export class LeafTurns {
 
 	getReleaseMove(drag: Drag): SlotMove {
 		const side = getSide(drag);
-		if (this.#getProgress(drag) <= minReleaseProgress || side * drag.velocityX >= 0) {
+		if (this.#getProgress(drag, deadZone) <= minReleaseProgress || side * drag.velocityX >= 0) {
 			return SlotMove.CURRENT;
 		}
 		return side < 0 ? SlotMove.LEFT : SlotMove.RIGHT;
@@ -88,16 +92,18 @@ export class LeafTurns {
 		this.#endTurn(SlotMove.RIGHT);
 	}
 
-	#getProgress(drag: Drag): number {
+	#getProgress(drag: Drag, slack: number): number {
 		const progress =
-			this.#parts.getProgress?.(drag, getSide(drag)) ?? toFlatProgress(getWay(drag), this.#parts.width);
+			this.#parts.getProgress?.(drag, getSide(drag)) ??
+			toFlatProgress(getWay(drag, slack), this.#parts.width);
 		return Math.min(maxProgress, progress);
 	}
 
 	/** For a leaf with nothing behind it. */
-	#getDampedProgress(drag: Drag): number {
+	#getDampedProgress(drag: Drag, slack: number): number {
 		const { rubberBandElasticity, width } = this.#parts;
-		return Math.min(maxProgress, toFlatProgress(applyRubberBand(getWay(drag), rubberBandElasticity), width));
+		const way = applyRubberBand(getWay(drag, slack), rubberBandElasticity);
+		return Math.min(maxProgress, toFlatProgress(way, width));
 	}
 
 	#getTurn(move: LeafMove, slots: readonly PageSlot[], easing: string): AnimationGroup {
@@ -122,8 +128,8 @@ function getSide({ x }: Drag): Side {
 	return x > 0 ? -1 : 1;
 }
 
-function getWay({ x }: Drag): number {
-	return Math.abs(withoutSlack(x, deadZone));
+function getWay({ x }: Drag, slack: number): number {
+	return Math.abs(withoutSlack(x, slack));
 }
 
 function toFlatProgress(way: number, width: number): number {

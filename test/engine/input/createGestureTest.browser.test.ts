@@ -1,0 +1,24 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { BrowserDetector } from "../../../src/core/platform/BrowserDetector.ts";
+import { createGestureTest } from "../../../src/engine/input/createGestureTest.ts";
+
+afterEach(() => {
+	vi.restoreAllMocks();
+	document.body.replaceChildren();
+});
+
+it("takes fingers back from boxes that could scroll, but have nothing to show that way", () => {
+	vi.spyOn(BrowserDetector, "isRenderingEngine").mockReturnValue(true);
+	const movesPages = createGestureTest(
+		{ getActiveGestureType: () => null, isNavigating: () => false },
+		{ isNativePanXAllowed: () => false, isNativePanYAllowed: () => false },
+	);
+	const press = (width: number, overflow: string) => {
+		document.body.innerHTML = `<div style="width: 50px; height: 90px; overflow: ${overflow}"><p style="width: ${width}px">.</p></div>`;
+		const text = document.querySelector("p");
+		return [movesPages?.(text, true), movesPages?.(text, false)];
+	};
+	expect(press(40, "auto")).toEqual([true, true]);
+	expect(press(90, "auto")).toEqual([false, true]);
+	expect(press(90, "hidden"), "the browser leaves these alone").toEqual([false, false]);
+});
