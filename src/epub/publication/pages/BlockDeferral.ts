@@ -92,10 +92,11 @@ export class BlockDeferral {
 			// Or else the whole table would be laid out once more to make it so.
 			setImportant(container, { display: flowDisplayOf(container) });
 		}
+		const areBlanksDeferred = !this.#presentElements && keepsBlanks(container);
 		for (const child of Array.from(childNodesOf(container))) {
 			if (isElement(child)) {
 				this.visit(child);
-			} else if (isText(child) && hasInk(child)) {
+			} else if (isText(child) && (hasInk(child) || (areBlanksDeferred && this.#room <= 0))) {
 				this.#visitText(child);
 			}
 		}
@@ -129,12 +130,20 @@ export class BlockDeferral {
 	}
 
 	#isDivisible(element: Element, length: number): boolean {
-		return (
-			(divisibleElements.has(localNameOf(element)) || isTooLongForOneLayout(element, length)) &&
-			(!this.#presentElements ||
-				!Array.from(childNodesOf(element)).some((child) => isText(child) && hasInk(child)))
+		const isAllowed = divisibleElements.has(localNameOf(element)) || isTooLongForOneLayout(element, length);
+		if (!isAllowed || !this.#presentElements) {
+			return isAllowed;
+		}
+		const areBlanksKept = !this.#presentElements.has(element) && keepsBlanks(element);
+		return !Array.from(childNodesOf(element)).some(
+			(child) => isText(child) && (areBlanksKept || hasInk(child)),
 		);
 	}
+}
+
+/** Line breaks and spaces between hidden elements are laid out there, thousands for each page of a long listing. */
+function keepsBlanks(element: Element): boolean {
+	return Element.prototype.closest.call(element, "pre") !== null;
 }
 
 function takeContent(element: Element): DocumentFragment {

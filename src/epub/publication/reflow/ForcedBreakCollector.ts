@@ -28,6 +28,8 @@ export function replaceMarker(marker: Element, text: string): void {
 export class ForcedBreakCollector {
 	#uselessMarker: Element | null = null;
 	readonly #siblings = new VisibleSiblings();
+	/** Page ends with nothing visible between them are the same one. There may be thousands, each slower to judge than the last. */
+	#nextBehindBreak: Node | null | undefined;
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
 
@@ -75,7 +77,11 @@ export class ForcedBreakCollector {
 		const mode = this.#detect((plugin) => plugin.detectForcedBreakAfter(rfElement, rootScope.isXml));
 		if (mode !== null) {
 			const reached = climbToEnd(element, rootScope.element, this.#siblings.findNext);
-			this.#add(reached && placeAfter(reached), describe(element, "after", mode), null, rootScope);
+			const next = reached && this.#siblings.findNext(reached);
+			if (next !== this.#nextBehindBreak) {
+				this.#nextBehindBreak = next;
+				this.#add(reached && placeAfter(reached), describe(element, "after", mode), null, rootScope);
+			}
 		}
 	}
 

@@ -56,7 +56,8 @@ async function cutAll(
 	const pages: string[] = [];
 	let stretchesOfFirstPage: number | undefined;
 	for (let page = engine.runReflow(remaining); page; page = engine.runReflow(remaining)) {
-		pages.push(new XMLSerializer().serializeToString(page.pageContent));
+		// Styles that were tried in vain leave an empty attribute.
+		pages.push(new XMLSerializer().serializeToString(page.pageContent).replaceAll(' style=""', ""));
 		stretchesOfFirstPage ??= stretches;
 	}
 	return { pages, stretches, stretchesOfFirstPage: stretchesOfFirstPage ?? 0 };
@@ -89,6 +90,11 @@ const chapters: [what: string, body: string, isDivisible?: boolean][] = [
 		p[data-counts]::before { content: counter(line) open-quote } p:nth-of-type(7n)::after { content: close-quote }</style>
 		${`<div data-counts="">${paragraphs(25).replace(/<p>/g, '<p data-counts="">')}</div>`.repeat(3)}`,
 	],
+	["a listing of marked words", `<pre>${`<b>let</b> <i>x</i> ${text(1, 12)}\n`.repeat(600)}</pre>`],
+	[
+		"a listing of marked lines",
+		`<p>a</p><pre><code>${`<span>  <b>let</b> ${text(1, 12)}</span>\n`.repeat(600)}</code></pre><p>b</p>`,
+	],
 	["objects that show their text", `<object>${paragraphs(6)}</object>`.repeat(10)],
 	["pictures", paragraphs(60).replace(/(\d*[07]) /g, `$1 ${picture}`)],
 	[
@@ -120,6 +126,19 @@ describe("a chapter that is laid out bit by bit", () => {
 		const written = new XmlSerializer().serializeXml(chapter.documentElement);
 		const { contentDocument } = await openPageFrame(new Blob([written], { type }), ownStyles);
 		expect(contentDocument?.querySelector<HTMLElement>("p:last-child")?.offsetParent).toBeNull();
+	});
+
+	it.each([
+		["marked lines", "<span>let x = 1</span>\n"],
+		["marked words", "<b>let</b> <i>x</i> = 1\n"],
+	])("leaves no blank lines of a far listing: %s", async (_, line) => {
+		const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head></head><body><pre>${line.repeat(5000)}</pre></body></html>`;
+		const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");
+		const content = deferContent(chapter.documentElement, [], function* () {}, 2500);
+		const written = new XMLSerializer().serializeToString(chapter);
+		const { contentDocument } = await openPageFrame(new Blob([written], { type: "text/html" }), ownStyles);
+		content.attachTo(contentDocument?.documentElement as Element);
+		expect(contentDocument?.querySelector("pre")?.textContent?.length).toBeLessThan(2500);
 	});
 
 	it.each(chapters)(
