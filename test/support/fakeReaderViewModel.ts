@@ -35,6 +35,7 @@ export function createFakeReaderViewModel(parts: FakeReaderViewModelParts = {}) 
 		isRendererTransitioning: () => rendering.transitioning,
 		isScrolling: () => false,
 		isVisibleContentRendering: () => rendering.visible,
+		refresh: () => {},
 	} as unknown as ReaderView;
 	const emit = (event: EngineEvent) => {
 		events.push(event.type);

@@ -4,6 +4,7 @@ import {
 	createDefaultLoader,
 } from "../../../src/engine/view/CustomReaderViewContent.ts";
 import { CustomContentPage } from "../../../src/engine/view/pages/CustomContentPage.ts";
+import { createPageStream } from "../../support/createPageStream.ts";
 import { FakeReaderPublication } from "../../support/FakeReaderPublication.ts";
 
 it("shows a content in several elements, once in each", () => {
@@ -75,4 +76,22 @@ it("fills a page with custom content, under the page's overlays", () => {
 	other.destroy();
 	other.renderTo(target);
 	expect([target.innerHTML, other.getState()]).toEqual(["", "DESTROYED"]);
+});
+
+it("loads a document once more that failed long before the reader got to it", async () => {
+	vi.spyOn(console, "error").mockImplementation(() => {});
+	const clock = vi.spyOn(performance, "now");
+	const { createStream, model } = createPageStream([{ error: new Error("Lost on the way") }]);
+	const refresh = vi.spyOn(model.getReaderView(), "refresh");
+	const refreshes: number[] = [];
+	for (const waitMs of [0, 5000, 5000]) {
+		clock.mockReturnValue(0);
+		const page = await createStream().loadFirstPage();
+		page.renderTo(document.createElement("div"));
+		clock.mockReturnValue(waitMs);
+		page.setVisible(true);
+		refreshes.push(refresh.mock.calls.length);
+	}
+	vi.restoreAllMocks();
+	expect(refreshes).toEqual([0, 1, 1]);
 });

@@ -19,6 +19,8 @@ import { VisibleContentRects } from "../VisibleContentRects.ts";
 
 export interface CustomContentPageParts {
 	content: CustomReaderViewContent;
+	/** Called whenever the reader gets to see the page. */
+	onShown?: () => void;
 	pageIndex: number;
 	readerDocument: IReaderDocument;
 	spreadSlot: PageSpreadSlot;
@@ -84,6 +86,9 @@ export class CustomContentPage implements IRenderableDocumentPage {
 		}
 		const state = visible ? RenderableState.VISIBLE : RenderableState.ATTACHED_TO_DOM;
 		this.#state.publish(state, this.isRenderingCompleted());
+		if (visible) {
+			this.#parts.onShown?.();
+		}
 	}
 
 	/** There is nothing to hold back here, but the flag is part of what listeners watch. */

@@ -20,6 +20,12 @@ export interface PageStreamContents {
 /** So many of the documents opened last stay open without use, since readers turn back and forth. */
 const maxIdleDocuments = 2;
 
+/** What failed as the reader's own page is no older when he sees it. */
+const freshFailureMs = 2000;
+
+/** Those that were loaded again without being asked. One that fails for good costs that only once. */
+const retriedDocuments = new WeakSet<IReaderDocument>();
+
 let lastRenderingSessionId = 0;
 
 /**
@@ -200,6 +206,20 @@ export abstract class PageStream {
 		);
 	}
 
+	/** Behind another page a document may fail for a moment that is long over when the reader gets there. */
+	#createRetry(readerDocument: IReaderDocument): () => void {
+		const failureTime = performance.now();
+		let isUnseen = true;
+		return () => {
+			const isLate = isUnseen && performance.now() - failureTime > freshFailureMs;
+			isUnseen = false;
+			if (isLate && !this.#destroyed && !retriedDocuments.has(readerDocument)) {
+				retriedDocuments.add(readerDocument);
+				this.#model.getReaderView().refresh(true);
+			}
+		};
+	}
+
 	#findEntry(documentIndex: number): PageStreamDocumentEntry | undefined {
 		return this.#entries.find((entry) => entry.index === documentIndex && !entry.isReleased());
 	}
@@ -229,6 +249,7 @@ export abstract class PageStream {
 			createErrorPage: (pageIndex, startContentLocation) =>
 				new CustomContentPage({
 					content: this.#contents.loadError,
+					onShown: this.#createRetry(readerDocument),
 					pageIndex,
 					readerDocument,
 					spreadSlot: PageSpreadSlot.AUTO,
