@@ -22,6 +22,7 @@ import {
 	tryImportant,
 	viewOf,
 } from "./elementStyles.ts";
+import { isPlacedText } from "./findPlacedTexts.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 import { measureRoom } from "./scaledBlocks.ts";
 import { watchLabels } from "./watchLabels.ts";
@@ -269,13 +270,16 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		if (!isPlaced) {
 			const haveLabelsMoved = watchLabels(element);
+			const isHigh = clientHeightOf(element) > 0;
 			yield;
 			const restoreColumns = isTable ? releaseColumns(element) : null;
 			const restoreSize = tryImportant(element, { width: "auto", "min-width": "0", height: "auto" });
 			yield;
 			// Its labels are placed, and without a size of its own it would be gone.
 			const isDrawing =
-				(clientHeightOf(element) === 0 && style.backgroundImage !== "none") || haveLabelsMoved();
+				(clientHeightOf(element) === 0 &&
+					(style.backgroundImage !== "none" || (isHigh && findAll(element, "*").some(isPlacedText)))) ||
+				haveLabelsMoved();
 			const newRect = boxOf(element);
 			if (!isDrawing && !this.#overflows(newRect)) {
 				return false;

@@ -13,14 +13,22 @@ import type { Rounds } from "./runInRounds.ts";
 /** Of a letter. What was a line high in the book is no more than that once its text is large. */
 const lowestLine = 1 / 3;
 const anyHeight = { height: "auto", "max-height": "none" };
+
+/** Between a top and a bottom, what is placed would keep its height. */
+function freeHeight({ position, top }: CSSStyleDeclaration) {
+	return position === "absolute" ? { ...anyHeight, top, bottom: "auto" } : anyHeight;
+}
+
 /** For what was placed, and stands in the text now. */
 export const inFlow = { position: "static", width: "auto", height: "auto", margin: "0", transform: "none" };
 
 /** For pages that were cut from the document, where nobody can scroll a box. */
 export function* openBox(element: HTMLElement): Rounds {
-	if (/auto|scroll/.test(computedStyleOf(element).overflowX)) {
+	const style = computedStyleOf(element);
+	if (/auto|scroll/.test(style.overflowX)) {
+		const opened = { overflow: "visible", ...freeHeight(style) };
 		yield;
-		setImportant(element, { overflow: "visible", ...anyHeight });
+		setImportant(element, opened);
 		yield;
 	} else {
 		yield* heightenBox(element);
@@ -29,7 +37,8 @@ export function* openBox(element: HTMLElement): Rounds {
 
 /** Gives room to a text that is too large for its box: it would run over what follows, or be cut off. */
 export function* heightenBox(element: HTMLElement): Rounds {
-	const { fontSize, overflowY } = computedStyleOf(element);
+	const style = computedStyleOf(element);
+	const { fontSize, overflowY } = style;
 	const letter = readPixels(fontSize);
 	const height = clientHeightOf(element);
 	const isTextOutside = height >= letter * lowestLine && scrollHeightOf(element) - height >= letter / 2;
@@ -56,8 +65,9 @@ export function* heightenBox(element: HTMLElement): Rounds {
 	if (findAll(element, "img, svg, video, canvas, iframe").length > 0) {
 		return;
 	}
+	const higher = freeHeight(style);
 	yield;
-	const restore = tryImportant(element, anyHeight);
+	const restore = tryImportant(element, higher);
 	yield;
 	if (clientHeightOf(element) <= height) {
 		// What sticks out floats, or was placed there.
