@@ -9,6 +9,7 @@ import {
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
 import type { RendererRuntime } from "../view/rendererTypes.ts";
+import type { ActivePointer, PointerTrackingOptions } from "./pointerTracking.ts";
 
 const scrolls = /auto|scroll/;
 
@@ -19,26 +20,30 @@ const scrolls = /auto|scroll/;
 export function createGestureTest(
 	readerView: Pick<ReaderView, "getActiveGestureType" | "isNavigating">,
 	runtime: Pick<RendererRuntime, "isNativePanXAllowed" | "isNativePanYAllowed">,
-): ((target: EventTarget | null, isSideways: boolean) => boolean) | undefined {
+): PointerTrackingOptions["isGestureActive"] {
 	const isPanning = runtime.isNativePanXAllowed() || runtime.isNativePanYAllowed();
 	return BrowserDetector.isRenderingEngine("Blink") && !isPanning
-		? (target, isSideways) =>
+		? (target, finger) =>
 				readerView.getActiveGestureType() !== null ||
 				readerView.isNavigating() ||
-				isInIdleBox(target as Node | null, isSideways)
+				isInIdleBox(target as Node | null, finger !== undefined && isSideways(finger))
 		: undefined;
+}
+
+function isSideways({ last, startX, startY }: ActivePointer): boolean {
+	return Math.abs(last.screenX - startX) > Math.abs(last.screenY - startY);
 }
 
 /**
  * Books set "overflow: auto" on boxes that hold all they show. Whatever "touch-action" says around them, browsers take
  * the finger there for one that scrolls, and the page doesn't turn.
  */
-function isInIdleBox(target: Node | null, isSideways: boolean): boolean {
+function isInIdleBox(target: Node | null, isAcross: boolean): boolean {
 	let isInBox = false;
 	for (let element = target; isElement(element); element = parentOf(element)) {
 		const { overflowX, overflowY } = getComputedStyle(element);
-		if (scrolls.test(isSideways ? overflowX : overflowY)) {
-			const hidden = isSideways
+		if (scrolls.test(isAcross ? overflowX : overflowY)) {
+			const hidden = isAcross
 				? scrollWidthOf(element) - clientWidthOf(element)
 				: scrollHeightOf(element) - clientHeightOf(element);
 			if (hidden > 0) {

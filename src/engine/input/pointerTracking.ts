@@ -39,11 +39,11 @@ export interface PointerTrackingOptions {
 	/** Takes the capture over from the pressed element once the pointer is dragged. */
 	dragTarget?: Element;
 	/** Whether a finger on this place moves pages, and not the browser. Not given where the browser pans. */
-	isGestureActive?: (target: EventTarget | null, isSideways: boolean) => boolean;
+	isGestureActive?: (target: EventTarget | null, finger?: ActivePointer) => boolean;
 	report: (report: PointerReport) => void;
 }
 
-interface ActivePointer {
+export interface ActivePointer {
 	last: PointerEvent;
 	/** Where the press began. Browsers let every touch capture it, unless something else does. */
 	pressed: Element;
@@ -118,7 +118,7 @@ export class PointerTracking {
 				break;
 			case "touchmove":
 				// Chromium lets a quick swipe end in a fling even if nothing pans, and takes the next tap for its end.
-				if (event.cancelable && this.#options.isGestureActive?.(event.target, this.#isSideways())) {
+				if (event.cancelable && this.#options.isGestureActive?.(event.target, ...this.#active.values())) {
 					event.preventDefault();
 				}
 				break;
@@ -183,14 +183,6 @@ export class PointerTracking {
 			this.#stopFollowing();
 		}
 		return true;
-	}
-
-	#isSideways(): boolean {
-		const [pointer] = this.#active.values();
-		return (
-			pointer !== undefined &&
-			Math.abs(pointer.last.screenX - pointer.startX) > Math.abs(pointer.last.screenY - pointer.startY)
-		);
 	}
 
 	/** Without its element a finger goes on in the frame below, and nobody here would hear that it was lifted. */

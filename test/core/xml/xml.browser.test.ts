@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { XmlNamespace } from "../../../src/core/dom/XmlNamespace.ts";
 import { type ILogger, Logger } from "../../../src/core/logging/Logger.ts";
+import { isWebKit } from "../../../src/core/platform/isWebKit.ts";
 import { DomParser } from "../../../src/core/xml/DomParser.ts";
 import { XhtmlParser } from "../../../src/core/xml/XhtmlParser.ts";
 import { XmlSerializer } from "../../../src/core/xml/XmlSerializer.ts";
@@ -90,11 +91,13 @@ describe("DomParser", () => {
 		const letters = "a".repeat(500);
 		expect(parse(`<p>${letters.repeat(1000)}</p>${"<p>a</p>".repeat(1000)}`)).toHaveLength(501_000);
 		expect(parse(`<p>${`${letters}</q>`.repeat(300)}`)).toHaveLength(150_000);
+		// WebKit writes long texts into several nodes, and never copies much.
+		const most = isWebKit() ? 2_000_000 : 1_000_000;
 		for (const [start, lost] of [
 			["<p>", "</q>"],
 			["<table>", "<tr>"],
 		] as const) {
-			expect(parse(start + (letters + lost).repeat(4000)).length).toBeLessThan(1_000_000);
+			expect(parse(start + (letters + lost).repeat(4000)).length).toBeLessThanOrEqual(most);
 		}
 	});
 

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { BrowserDetector } from "../../../src/core/platform/BrowserDetector.ts";
 import { createGestureTest } from "../../../src/engine/input/createGestureTest.ts";
+import type { ActivePointer } from "../../../src/engine/input/pointerTracking.ts";
 
 afterEach(() => {
 	vi.restoreAllMocks();
@@ -16,7 +17,12 @@ it("takes fingers back from boxes that could scroll, but have nothing to show th
 	const press = (width: number, overflow: string) => {
 		document.body.innerHTML = `<div style="width: 50px; height: 90px; overflow: ${overflow}"><p style="width: ${width}px">.</p></div>`;
 		const text = document.querySelector("p");
-		return [movesPages?.(text, true), movesPages?.(text, false)];
+		return [
+			[9, 0],
+			[0, 9],
+		].map(([screenX, screenY]) =>
+			movesPages?.(text, { startX: 0, startY: 0, last: { screenX, screenY } } as ActivePointer),
+		);
 	};
 	expect(press(40, "auto")).toEqual([true, true]);
 	expect(press(90, "auto")).toEqual([false, true]);

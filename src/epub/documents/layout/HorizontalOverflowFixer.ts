@@ -22,7 +22,6 @@ import {
 	tryImportant,
 	viewOf,
 } from "./elementStyles.ts";
-import { isPlacedText } from "./findPlacedTexts.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 import { measureRoom } from "./scaledBlocks.ts";
 import { watchLabels } from "./watchLabels.ts";
@@ -163,24 +162,22 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			this.#vainSizes.set(parentOf(element), vainSizes);
 			return;
 		}
-		const smallestSize = smallestFontSize * this.#plainFontSize;
-		let newSize = findFittingSize(element, fontSize);
-		if (newSize < smallestSize && computedStyleOf(element).whiteSpace === "nowrap") {
+		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
+		const isLegible = newSize >= smallestFontSize * this.#plainFontSize;
+		if (!isLegible && computedStyleOf(element).whiteSpace === "nowrap") {
 			// Parted in lines, a title may fit with its words whole.
 			yield;
 			setImportant(element, { "white-space": "normal" });
 			yield;
-			if (excessOf(element) <= 0) {
-				return;
-			}
-			newSize = findFittingSize(element, fontSize);
+			yield* this.leaveElement(element);
+			return;
 		}
 		// Widths may be told in letters, and would shrink with them.
 		const { width } = computedStyleOf(element);
 		const smaller = { ...getSmallerLetters(element, newSize), "min-width": width };
 		// A wide table is no reason to change the size of all text around it.
 		const isShrinkable = findAll(element, "p, table").length === 0;
-		const isReadable = newSize >= smallestSize && !holdsAddress(element);
+		const isReadable = isLegible && !holdsAddress(element);
 		// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
 		let isShrunk =
 			isShrinkable && isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0));
@@ -270,7 +267,6 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		if (!isPlaced) {
 			const haveLabelsMoved = watchLabels(element);
-			const isHigh = clientHeightOf(element) > 0;
 			yield;
 			const restoreColumns = isTable ? releaseColumns(element) : null;
 			const restoreSize = tryImportant(element, { width: "auto", "min-width": "0", height: "auto" });
@@ -278,7 +274,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			// Its labels are placed, and without a size of its own it would be gone.
 			const isDrawing =
 				(clientHeightOf(element) === 0 &&
-					(style.backgroundImage !== "none" || (isHigh && findAll(element, "*").some(isPlacedText)))) ||
+					(style.backgroundImage !== "none" || (rect.height > 0 && holdsPlaced(element)))) ||
 				haveLabelsMoved();
 			const newRect = boxOf(element);
 			if (!isDrawing && !this.#overflows(newRect)) {
@@ -386,8 +382,8 @@ function excessOf(element: Element): number {
 	return scrollWidthOf(element) - clientWidthOf(element);
 }
 
-function findFittingSize(element: Element, fontSize: number): number {
-	return (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
+function holdsPlaced(element: Element): boolean {
+	return findAll(element, "*").some((part) => computedStyleOf(part).position === "absolute");
 }
 
 /** Undoes a change that doesn't help. */

@@ -25,7 +25,7 @@ export function findPlacedTexts(box: HTMLElement, tolerance: number): HTMLElemen
 	return covering.length > 0 && children.every(isPlacedText) ? children : covering;
 }
 
-export function isPlacedText(element: Element): boolean {
+function isPlacedText(element: HTMLElement): boolean {
 	const { opacity, position, visibility } = computedStyleOf(element);
 	const isShown = visibility === "visible" && opacity !== "0";
 	return position === "absolute" && isShown && isNonBlankText(textContentOf(element) ?? "");
