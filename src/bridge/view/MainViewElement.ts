@@ -52,7 +52,7 @@ export class MainViewElement {
 	/** The size may have changed for good meanwhile, as when a device is turned under an open keyboard. */
 	setRefreshOnResize(enabled: boolean): void {
 		this.#refreshOnResize = enabled;
-		if (enabled) {
+		if (enabled && this.#renderToCalled) {
 			this.handleEvent();
 		}
 	}
