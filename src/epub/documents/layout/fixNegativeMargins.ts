@@ -16,6 +16,14 @@ import { computedStyleOf, setImportant } from "./elementStyles.ts";
 const tolerance = 1;
 /** Of the column's width. What is wider than that is no ornament beside the text. */
 const widestOrnament = 0.5;
+/** What is shifted to the middle has a margin that takes it halfway back. */
+const inColumn = {
+	"margin-left": "0",
+	"margin-right": "0",
+	"max-width": "100%",
+	left: "auto",
+	right: "auto",
+};
 
 /**
  * Moves a document to the right as far as elements with negative margins stick out on the left. Pictures and coloured boxes
@@ -55,7 +63,7 @@ export function* fixNegativeMargins(document: Document, selectors: readonly stri
 		yield;
 	}
 	for (const element of fillers) {
-		setImportant(element, { "margin-left": "0", "margin-right": "0", "max-width": "100%" });
+		setImportant(element, inColumn);
 	}
 	if (largest > 0) {
 		const padding = Number.parseInt(computedStyleOf(root).paddingLeft, 10) || 0;

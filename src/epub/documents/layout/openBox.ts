@@ -14,22 +14,15 @@ import type { Rounds } from "./runInRounds.ts";
 const lowestLine = 1 / 3;
 const anyHeight = { height: "auto", "max-height": "none" };
 
-/** Between a top and a bottom, what is placed would keep its height. */
-function freeHeight({ position, top }: CSSStyleDeclaration) {
-	return position === "absolute" ? { ...anyHeight, top, bottom: "auto" } : anyHeight;
-}
-
 /** For what was placed, and stands in the text now. */
 export const inFlow = { position: "static", width: "auto", height: "auto", margin: "0", transform: "none" };
 
 /** For pages that were cut from the document, where nobody can scroll a box. */
 export function* openBox(element: HTMLElement): Rounds {
-	const style = computedStyleOf(element);
-	if (/auto|scroll/.test(style.overflowX)) {
-		const opened = { overflow: "visible", ...freeHeight(style) };
+	if (/auto|scroll/.test(computedStyleOf(element).overflowX)) {
 		yield;
-		setImportant(element, opened);
-		yield;
+		setImportant(element, { overflow: "visible" });
+		yield* freeHeight(element);
 	} else {
 		yield* heightenBox(element);
 	}
@@ -37,8 +30,7 @@ export function* openBox(element: HTMLElement): Rounds {
 
 /** Gives room to a text that is too large for its box: it would run over what follows, or be cut off. */
 export function* heightenBox(element: HTMLElement): Rounds {
-	const style = computedStyleOf(element);
-	const { fontSize, overflowY } = style;
+	const { fontSize, overflowY } = computedStyleOf(element);
 	const letter = readPixels(fontSize);
 	const height = clientHeightOf(element);
 	const isTextOutside = height >= letter * lowestLine && scrollHeightOf(element) - height >= letter / 2;
@@ -65,14 +57,30 @@ export function* heightenBox(element: HTMLElement): Rounds {
 	if (findAll(element, "img, svg, video, canvas, iframe").length > 0) {
 		return;
 	}
-	const higher = freeHeight(style);
 	yield;
-	const restore = tryImportant(element, higher);
-	yield;
+	const restore = yield* freeHeight(element);
 	if (clientHeightOf(element) <= height) {
 		// What sticks out floats, or was placed there.
 		yield;
 		restore();
 		yield;
 	}
+}
+
+/** Answers how to undo it. */
+function* freeHeight(element: HTMLElement): Rounds<() => void> {
+	const restoreHeight = tryImportant(element, anyHeight);
+	yield;
+	const { position, top } = computedStyleOf(element);
+	if (position !== "absolute" || scrollHeightOf(element) <= clientHeightOf(element)) {
+		return restoreHeight;
+	}
+	yield;
+	// What is placed between a top and a bottom keeps its height.
+	const restoreBottom = tryImportant(element, { top, bottom: "auto" });
+	yield;
+	return () => {
+		restoreBottom();
+		restoreHeight();
+	};
 }

@@ -23,16 +23,8 @@ export function holdsPicture(drawing: Element): boolean {
 	return findAll(drawing, "*").some((part) => localNameOf(part) === "image");
 }
 
-/** Whether black lines or letters stand beside light shapes, on the paper of the page. Letters are black by default. */
-export function needsPaper(drawing: Element): boolean {
-	const shades = findInks(drawing).map(({ shade }) => shade);
-	const hasBlackLetters =
-		getAttribute(drawing, "fill") === null && findAll(drawing, "text:not([fill])").length > 0;
-	return shades.includes("light") && (shades.includes("dark") || hasBlackLetters) && !holdsPicture(drawing);
-}
-
 /** Null for what is no colour, or neither. */
-function readShade(value: string | null): Ink["shade"] {
+export function readShade(value: string | null): Ink["shade"] {
 	const brightness = (value ? parseCssColor(value) : null)?.getBrightness();
 	if (brightness === undefined) {
 		return null;

@@ -289,10 +289,21 @@ describe("what sticks out of a page", () => {
 		"height: 40px; overflow: hidden",
 		"max-height: 3em",
 		"height: 20px; font: 40px/2 serif",
+		"position: absolute; top: 0; bottom: 90%",
 	])("gets room below as well where it is text: %s", async (style) => {
 		const page = await showPage(`<div id="x" style="${style}">${"words ".repeat(60)}</div>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
 		expect(rectOf(page, "#x").height).toBe(page.querySelector("#x")?.scrollHeight);
+	});
+
+	it("grows upwards where it stands on the bottom of another", async () => {
+		const page = await showPage(
+			`<div style="position: relative; height: 400px"><p id="x" style="position: absolute; bottom: 0; height: 20px">${"words ".repeat(30)}</p></div>`,
+		);
+		const { bottom } = rectOf(page, "#x");
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
+		expect(rectOf(page, "#x").height).toBe(page.querySelector("#x")?.scrollHeight);
+		expect(rectOf(page, "#x").bottom).toBe(bottom);
 	});
 
 	it.each([
@@ -484,6 +495,10 @@ describe("what sticks out of a page", () => {
 	it.each([
 		["a coloured box", '<h2 id="x" style="margin: 0 -40px; padding: 0 40px">a</h2>'],
 		["a picture", '<p><img id="x" style="width: 100%; height: 9px; margin-left: -25%"></p>'],
+		[
+			"a picture in the middle",
+			'<p><img id="x" style="position: relative; left: 50%; width: 400px; height: 9px; margin-left: -200px"></p>',
+		],
 	])("don't take room from the text for %s that should fill the page", async (_, body) => {
 		const page = await showPage(body);
 		finishWork(fixNegativeMargins(page, ["#x"]));
