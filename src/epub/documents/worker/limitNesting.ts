@@ -1,5 +1,6 @@
 import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import type { CssDeclaration } from "./cssRules.ts";
+import { splitList } from "./cssValues.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
 import { flatten, isNested, separate } from "./nestedRules.ts";
 import { toQuerySelector } from "./selectors.ts";
@@ -68,7 +69,7 @@ const costlyStyles: readonly CostlyStyle[] = [
 	{
 		// Around blocks in phrases. Many books have none at all.
 		name: /^outline(?:-style)?$/,
-		value: /^\s*(?!0|none)/,
+		value: /^(?!(?:[\s0]|px|none|medium|invert)+$)/i,
 		attribute: '[style*="outline"]',
 		plain: "outline: none !important",
 		levels: 8,
@@ -104,6 +105,9 @@ const turnedGrids: CostlyStyle = {
 	levels: 3,
 };
 
+/** Holds no elements. Alone it would stand for all that there are. */
+const textBeside = /:(?:before|after)$/i;
+
 /** Lets costly styles stand inside others of their kind a few times, but no deeper. Rules inside other rules set no rare ones. */
 export function limitNesting(styles: DocumentStyles): void {
 	const selectors = new Map<CostlyStyle, Set<string>>();
@@ -125,14 +129,10 @@ export function limitNesting(styles: DocumentStyles): void {
 			}
 			for (const style of found) {
 				const known = getOrCreate(selectors, style, () => new Set());
-				if ("selector" in block) {
-					for (const rule of separate(String(block.selector), [declaration])) {
-						if (rule.declarations.some((each) => sets(each, style))) {
-							known.add(toQuerySelector(rule.selector));
-						}
-					}
-				} else {
-					known.add(style.attribute);
+				for (const selector of "selector" in block
+					? findSelectors(String(block.selector), declaration, style)
+					: [style.attribute]) {
+					known.add(selector);
 				}
 				// It would count for more than the limit, but for rules that the many selectors of that one outweigh.
 				declaration.important &&= !isRare(style) && !isInLayer && "selector" in block;
@@ -141,9 +141,20 @@ export function limitNesting(styles: DocumentStyles): void {
 		});
 	});
 	for (const [{ plain, levels = 2 }, found] of selectors) {
-		const elements = `:is(${[...found].join()})`;
-		styles.addAfter(`${`${elements} `.repeat(levels + 1)}{ ${plain} }`);
+		if (found.size > 0) {
+			const elements = `:is(${[...found].join()})`;
+			styles.addAfter(`${`${elements} `.repeat(levels + 1)}{ ${plain} }`);
+		}
 	}
+}
+
+/** Of the rule, or of those inside it. */
+function findSelectors(selector: string, declaration: CssDeclaration, style: CostlyStyle): string[] {
+	return separate(selector, [declaration])
+		.filter(({ declarations }) => declarations.some((each) => sets(each, style)))
+		.flatMap((rule) => splitList(rule.selector))
+		.filter((each) => !textBeside.test(each))
+		.map(toQuerySelector);
 }
 
 /** Where there are grids, nobody can insist on a direction: it would count for more than the limit. */

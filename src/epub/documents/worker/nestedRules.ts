@@ -32,6 +32,15 @@ export function separate(
 	];
 }
 
+/** How long the selectors of a rule and those inside it get at most, without writing them: a few signs can ask for millions. */
+export function measureNested(rule: string, lengthAround: number): number {
+	const selector = rule.slice(0, rule.indexOf("{"));
+	const length = selector.length + lengthAround * selector.split(/[&,]/).length;
+	return readNested(rule)
+		.filter(isNested)
+		.reduce((sum, { value }) => sum + measureNested(value, length), length);
+}
+
 function resolveNested(selector: string, outer: string): string {
 	if (selector.startsWith("@")) {
 		return outer;

@@ -19,6 +19,9 @@ const oldPseudoElements = ["before", "after", "first-line", "first-letter"];
 const structuralPseudoClasses =
 	/^(?:root|empty|(?:first|last|only)-(?:child|of-type)|nth-.*|not|is|where|matches|any|has|lang|dir|link|any-link|-webkit-any(?:-link)?)$/;
 
+/** Without the states in their brackets these find more elements, and others such as `:not()` fewer. */
+const alternatives = /^(?:is|where)$/;
+
 /** Those that stand in brackets are not among them. */
 export function findPseudos(components: readonly CssComponentValue[]): Pseudo[] {
 	const pseudos: Pseudo[] = [];
@@ -58,7 +61,7 @@ export function toQuerySelector(selector: string): string {
 		if (start >= copied) {
 			result += selector.slice(copied, start);
 			// A pseudo that stands alone stands for any element.
-			const isAlone = /(?:^|[\s>+~,])$/.test(result) && /^(?:$|[\s>+~,])/.test(selector.slice(end));
+			const isAlone = /(?:^|[\s>+~,(])$/.test(result) && /^(?:$|[\s>+~,)])/.test(selector.slice(end));
 			result += text || (isAlone ? "*" : "");
 			copied = end;
 		}
@@ -69,12 +72,12 @@ export function toQuerySelector(selector: string): string {
 function findStates(
 	components: readonly CssComponentValue[],
 ): { start: number; end: number; text: string }[] {
-	return findPseudos(components)
-		.filter(
-			({ name, isElement, values }) =>
-				isElement || !structuralPseudoClasses.test(name) || findStates(values).length > 0,
-		)
-		.map(({ start, end }) => ({ start, end, text: "" }));
+	return findPseudos(components).flatMap(({ name, isElement, start, end, values }) => {
+		const inner = findStates(values);
+		const isKept =
+			!isElement && structuralPseudoClasses.test(name) && (inner.length === 0 || alternatives.test(name));
+		return isKept ? inner : [{ start, end, text: "" }];
+	});
 }
 
 /** The prefixes before "|", also those of attributes. */

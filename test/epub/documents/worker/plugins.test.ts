@@ -265,6 +265,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"selectorLimit",
+			createPairs(),
+			`a{${"&".repeat(100)}{${"&".repeat(100)}{${"&".repeat(100)}{c:d}}}}b{&:hover,& i{&:focus,q{c:d}}}`,
+			"b {&:hover,& i{&:focus,q{c:d}}}",
+		],
+		[
+			"selectorLimit",
 			createPairs({ elements: 33_000 }),
 			`:root{--a:${"b ".repeat(300)}}a{--b:rgb(var(--a))}a{c:${"d,".repeat(300)}}i::highlight(a){c:d}a,i{c:d}`,
 			`:root {--a: ${"b ".repeat(300).trim()}} a,i {c: d}`,
@@ -534,7 +540,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 
 	it("let grids, paddings in percent and outlines stand in each other a few times", async () => {
 		const css =
-			"a{display:grid}b{&:hover,> c{padding:5%}}d{display:none;padding:0% 1em;outline:0}e{outline:auto}";
+			"a,::after{display:grid}b{&:hover,> c{padding:5%}}d{display:none;padding:0% 1em;outline:medium none}e{outline:auto}";
 		const { after } = await run("valueLimit", createPairs(), css);
 		const write = (selectors: string, style: string) =>
 			`${`:is(${selectors}) `.repeat(9)}{${style} !important}`;
@@ -775,6 +781,7 @@ describe("plugins that report", () => {
 	it.each([
 		["*{animation:none}a{animation:b 1s}", ["a"]],
 		["a{b:c;&:first-child,> d{e &{animation:b 1s}}}", ["e :is(:is(a):first-child,:is(a) > d)"]],
+		["a:hover{&::after{animation:b 1s}}:focus{b{animation:b 1s}}", [":is(a)", ":is(*) b"]],
 	])("valueLimit, without rules that stop animations: %s", async (css, queries) => {
 		const { result } = await run("valueLimit", createPairs(), css);
 		expect(result).toMatchObject({ crowdedRules: queries.map((query) => ({ kind: "animation", query })) });

@@ -97,6 +97,8 @@ export const chapterLimits = {
 	layers: 5000,
 	/** Of rules inside a rule. Each level can repeat the selectors around it, so they multiply. */
 	depthOfRules: 3,
+	/** Of all rules inside rules, in characters, once they hold the selectors around them. WebKit takes microseconds for each. */
+	nestedSelectors: 200_000,
 	/** Pairs of them, in a chapter with grids of a hundred columns, or whose gaps are filled. */
 	siblingsInLargeGrids: 1_000_000,
 	/** WebKit keeps records for each of them, in each grid. */

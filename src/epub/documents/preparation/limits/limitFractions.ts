@@ -18,8 +18,7 @@ export function limitFractions(document: Document): void {
 	}
 	const levels = new Map<Element, number>();
 	for (const fraction of findAllInDocument(document, "mfrac")) {
-		const outer = findFractionBelow(fraction);
-		levels.set(fraction, outer ? (levels.get(outer) ?? 0) + 1 : 1);
+		levels.set(fraction, findLevel(fraction, levels));
 	}
 	for (const [fraction, level] of levels) {
 		if (level > chapterLimits.fractionsOnFractions) {
@@ -28,13 +27,13 @@ export function limitFractions(document: Document): void {
 	}
 }
 
-/** The one that it stands on, alone or with more. */
-function findFractionBelow(fraction: Element): Element | null {
+/** One more than that of the fraction it stands on, alone or with more. Below the line of one it has the same. */
+function findLevel(fraction: Element, levels: ReadonlyMap<Element, number>): number {
 	let part = fraction;
 	let outer = parentOf(part);
 	while (isElement(outer) && localNameOf(outer) !== "mfrac") {
 		part = outer;
 		outer = parentOf(outer);
 	}
-	return isElement(outer) && firstElementChildOf(outer) === part ? outer : null;
+	return isElement(outer) ? (levels.get(outer) ?? 1) + (firstElementChildOf(outer) === part ? 1 : 0) : 1;
 }

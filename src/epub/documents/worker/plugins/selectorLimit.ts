@@ -3,7 +3,7 @@ import { SelectorBudget } from "../../stylesheets/SelectorBudget.ts";
 import type { ElementPairs } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
-import { flatten, isNested } from "../nestedRules.ts";
+import { flatten, isNested, measureNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { VariableMeter } from "../ValueMeter.ts";
 
@@ -40,6 +40,13 @@ export function limitSelectors(styles: DocumentStyles, pairs: ElementPairs): voi
 				Math.max(lengths.measure(value) - usualLength, 0) * costOfLetter,
 			declarations.length > 0 ? costOfRule : 0,
 		);
+	let nestedRoom: number = chapterLimits.nestedSelectors;
+	const admitsLength = (nested: string, around: string) => {
+		const length = measureNested(nested, around.length);
+		const isAdmitted = length <= nestedRoom;
+		nestedRoom -= isAdmitted ? length : 0;
+		return isAdmitted;
+	};
 	let layers = 0;
 	styles.forEachRule((rule) => {
 		if (rule.kind === "unknown") {
@@ -51,6 +58,7 @@ export function limitSelectors(styles: DocumentStyles, pairs: ElementPairs): voi
 						(declaration) =>
 							!isNested(declaration) ||
 							(depthOf(declaration.value) <= chapterLimits.depthOfRules &&
+								admitsLength(declaration.value, rule.selector) &&
 								budget.admits(declaration.value, weigh([declaration]), rule.selector)),
 					)
 				: [];

@@ -584,11 +584,13 @@ it("rows of formulas end somewhere", () => {
 it("fractions stand on a few others, and below as many as their author likes", () => {
 	const nest = (start: string, end: string) => `${start.repeat(12)}<mn>1</mn>${end.repeat(12)}`;
 	const upwards = nest("<mfrac><mrow>", "<mo>+</mo></mrow><mn>2</mn></mfrac>");
-	const document = parse(`<math>${upwards}</math><math>${nest("<mfrac><mn>2</mn>", "</mfrac>")}</math>`);
+	const downwards = nest("<mfrac><mn>2</mn>", "</mfrac>");
+	const both = nest("<mfrac><mfrac><mn>2</mn>", "</mfrac><mn>2</mn></mfrac>");
+	const document = parse([upwards, downwards, both].map((formula) => `<math>${formula}</math>`).join(""));
 	limitFractions(document);
 	const formulas = Array.from(document.querySelectorAll("math"));
-	expect(formulas.map((formula) => formula.querySelectorAll("mfrac").length)).toEqual([8, 12]);
-	expect(document.querySelectorAll("mn").length).toBe(26);
+	expect(formulas.map((formula) => formula.querySelectorAll("mfrac").length)).toEqual([8, 12, 15]);
+	expect(document.querySelectorAll("mn").length).toBe(51);
 });
 
 it("elements keep the first of their attributes, and their place", () => {
