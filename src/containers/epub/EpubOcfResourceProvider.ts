@@ -19,6 +19,7 @@ import type { RandomAccessDataSource } from "../zip/RandomAccessDataSource.ts";
 import { ZipResourceProvider } from "../zip/ZipResourceProvider.ts";
 import type { ZipOptionsGiven } from "../zip/zipArchiveTypes.ts";
 import { createBaseUrl } from "../zip/zipBaseUrl.ts";
+import { askTwice } from "./askTwice.ts";
 import { ContainerFiles } from "./ContainerFiles.ts";
 import { EpubAppleBooksOptions } from "./EpubAppleBooksOptions.ts";
 import { EpubOpfPackage } from "./EpubOpfPackage.ts";
@@ -312,18 +313,12 @@ async function fetchMediaType(provider: IResourceProvider): Promise<string> {
 }
 
 /** Null for a file that is missing, and, with a warning, for one that cannot be read. */
-async function fetchOptionalXml(
-	provider: IResourceProvider,
-	path: string,
-	isSecondTry = false,
-): Promise<Document | null> {
+async function fetchOptionalXml(provider: IResourceProvider, path: string): Promise<Document | null> {
 	try {
-		return (await fetchXmlDocument(provider, path)).document;
+		// A book without its list of encrypted files would show ciphers, which is worse than any wait.
+		const longestWait = Number.POSITIVE_INFINITY;
+		return (await askTwice(() => fetchXmlDocument(provider, path), { longestWait })).document;
 	} catch (error) {
-		if (isTransferFailure(error) && !isSecondTry) {
-			// What got lost once mostly comes now. A book without its list of encrypted files would show ciphers.
-			return fetchOptionalXml(provider, path, true);
-		}
 		if (!(LumestraError.isLumestraError(error) && error.errorType === IoErrorType.RESOURCE_NOT_FOUND)) {
 			logFailureAsWarning(error);
 		}

@@ -141,16 +141,14 @@ export class EpubResourceResponse implements IResourceResponse {
 	}
 
 	#read<Body>(read: (response: IResourceResponse) => Promise<Body>): Promise<Body> {
-		return askTwice(
-			() => read(this.#response),
-			async () => {
-				this.#response = await this.#fetchAgain();
-				if (this.#isAborted) {
-					this.#response.abort();
-				}
-				return read(this.#response);
-			},
-		);
+		const askAgain = async () => {
+			this.#response = await this.#fetchAgain();
+			if (this.#isAborted) {
+				this.#response.abort();
+			}
+			return read(this.#response);
+		};
+		return askTwice(() => read(this.#response), { askAgain });
 	}
 }
 

@@ -1,11 +1,17 @@
 import { LumestraError } from "../../core/errors/LumestraError.ts";
 import { isTransferFailure } from "./isTransferFailure.ts";
 
-/** Whoever waited longer for nothing, in milliseconds, has waited enough. */
-const longestWait = 5000;
+interface SecondTry<Answer> {
+	askAgain?: () => Promise<Answer>;
+	/** Whoever waited longer for nothing, in milliseconds, has waited enough. */
+	longestWait?: number;
+}
 
 /** What got lost once on its way mostly comes the next time. */
-export async function askTwice<Answer>(ask: () => Promise<Answer>, askAgain = ask): Promise<Answer> {
+export async function askTwice<Answer>(
+	ask: () => Promise<Answer>,
+	{ askAgain = ask, longestWait = 5000 }: SecondTry<Answer> = {},
+): Promise<Answer> {
 	const start = performance.now();
 	try {
 		return await ask();
