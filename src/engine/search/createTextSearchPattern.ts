@@ -12,6 +12,8 @@ const hyphensAndLineEnds = `[\\-\u2010\u2011${lineHyphen}]`;
 /** Lines from right to left show these turned round, and some PDFs hold them as they are shown. */
 const turnedSigns = ["[()]", "[«»]"];
 const rightToLeftLetter = /[\p{Script=Arabic}\p{Script=Hebrew}]/u;
+/** Vowels and lengthened lines: some books write them, but nobody types them. */
+const rightToLeftMarks = "[\\p{M}\u0640]";
 
 /** Letters whose other case isn't the one that patterns know: "İstanbul" is written "istanbul", too. */
 const furtherCases: Readonly<Record<string, string>> = { i: "[iİ]", I: "[Iı]", İ: "[İi]", ı: "[ıI]" };
@@ -29,8 +31,11 @@ export function createTextSearchPattern(
 	if (!/\S/.test(folded)) {
 		return null;
 	}
-	const words = folded.split(/\s+/);
-	const sameSigns = [apostrophes, quotationMarks, ...(rightToLeftLetter.test(folded) ? turnedSigns : [])];
+	const isRightToLeft = rightToLeftLetter.test(folded);
+	const words = (isRightToLeft ? folded.replace(new RegExp(rightToLeftMarks, "gu"), "") : folded).split(
+		/\s+/,
+	);
+	const sameSigns = [apostrophes, quotationMarks, ...(isRightToLeft ? turnedSigns : [])];
 	const writeAnyCase = (letter: string, between: string) =>
 		/^(?:ss|ß)$/iu.test(letter) ? `(?:s${between}s|ß)` : furtherCases[letter];
 	const writeWord = (word: string, between: string) =>
@@ -58,5 +63,6 @@ function writeLetter(letter: string, sameSigns: readonly string[], hasLineHyphen
 	}
 	const same = sameSigns.find((signs) => signs.slice(1, -1).includes(letter));
 	// Patterns for Unicode allow a backslash before these characters only.
-	return same ?? letter.replace(/[.*+?^${}()|[\]\\]/, "\\$&");
+	const written = same ?? letter.replace(/[.*+?^${}()|[\]\\]/, "\\$&");
+	return rightToLeftLetter.test(letter) ? `${written}${rightToLeftMarks}*` : written;
 }

@@ -45,6 +45,8 @@ it.each<[string, string[], string, OptionsPatch<ITextSearchQueryOptions>, string
 	["ligatures and their letters", ["wir \ufb01nden"], "in", none, ["0:4-6 [\ufb01n]"]],
 	["typed quotation marks", ["“don’t”"], `"don't"`, none, ["0:0-7 [“don’t”]"]],
 	["brackets that are turned round", [")שנת 1948("], "(שנת 1948)", none, ["0:0-10 [)שנת 1948(]"]],
+	["vowels that nobody types", ["הוא בָּרָא כֹל"], "ברא כל", none, ["0:4-14 [בָּרָא כֹל]"]],
+	["typed vowels that the book leaves out", ["قال رجل هنا"], "رَجُلٌ", none, ["0:4-7 [رجل]"]],
 	["words with signs that nobody sees", ["a\u200bb\u2060c"], "a\u00adbc", none, ["0:0-5 [a\u200bb\u2060c]"]],
 	["only signs that nobody sees", ["a\u200bb"], "\u200b", none, []],
 	["words without what is hidden", ["in<cognito>sert"], "insert", none, ["0:0-13 [insert]"]],

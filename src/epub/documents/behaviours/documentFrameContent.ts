@@ -3,6 +3,7 @@ import type { SelectableContent } from "../../../engine/input/FrameSelection.ts"
 import type { FrameContent, FrameWindow } from "../../../engine/input/frameContent.ts";
 import { domPositionFromPoint } from "../dom/domPositions.ts";
 import { type DocumentEngineEvents, toElement } from "./documentEngineEvents.ts";
+import { getPlacedText } from "./getPlacedText.ts";
 import { createMediaResourceForElement } from "./MediaResource.ts";
 
 /** Moves come a hundred times a second, and nobody asks what picture they cross. */
@@ -32,6 +33,6 @@ export function createDocumentFrameContent(
 			const end = collapsed ? null : domPositionFromPoint(endContainer, endOffset);
 			return start && locatorContext.createContentLocationFromPreparedDom(start, end, processedDocument);
 		},
-		getSelectedText,
+		getSelectedText: processedDocument.getReaderDocument().isReflowable() ? getSelectedText : getPlacedText,
 	};
 }

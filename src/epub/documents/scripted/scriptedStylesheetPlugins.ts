@@ -19,7 +19,7 @@ export function createScriptedStylesheetPlugins(
 		new CustomCssPlugin([":where(case, epub\\:case) {display: none}"], []),
 		// As in chapters without scripts: readers scroll downwards only.
 		...(processedDocument.getReaderDocument().isReflowable()
-			? [new UnsupportedReflowDeclarationRemoverPlugin()]
+			? [new UnsupportedReflowDeclarationRemoverPlugin(processedDocument.getSourceDocument())]
 			: []),
 		new UrlLoaderPlugin(areRemoteResourcesAllowed(options), true),
 		createFontLoader(processedDocument, options, true, processedDocument.hasScripts()),

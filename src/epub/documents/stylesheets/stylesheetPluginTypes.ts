@@ -58,7 +58,8 @@ export interface StylesheetPluginOptions {
 	siblingSelectorRewriter: null;
 	textAlign: ITextAlignmentOptions;
 	touchAction: { fullTouchActionSupport: boolean; nativePanXAllowed: boolean; nativePanYAllowed: boolean };
-	unsupportedReflowDeclarationRemover: null;
+	/** With the classes of the chapter's root and body: they can decide how its lines run. */
+	unsupportedReflowDeclarationRemover: { rootClasses: readonly string[] };
 	urlLoader: { allowRemoteResources: boolean; inline: boolean };
 	userSelectText: null;
 	valueLimit: ElementPairs;

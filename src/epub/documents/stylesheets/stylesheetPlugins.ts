@@ -1,3 +1,4 @@
+import { findAll, getAttribute, rootOf } from "../../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { RuntimePlatform } from "../../../core/platform/RuntimePlatform.ts";
 import type { IPaletteOptions, ITextAlignmentOptions } from "../../../engine/view/readerViewOptions.ts";
@@ -98,8 +99,11 @@ export class TextAlignPlugin extends FixedPlugin<"textAlign"> {
 }
 
 export class UnsupportedReflowDeclarationRemoverPlugin extends FixedPlugin<"unsupportedReflowDeclarationRemover"> {
-	constructor() {
-		super("unsupportedReflowDeclarationRemover", null);
+	constructor(document: Document) {
+		const root = rootOf(document);
+		const elements = root ? [root, ...findAll(root, "body")] : [];
+		const rootClasses = elements.flatMap((element) => (getAttribute(element, "class") ?? "").split(/\s+/));
+		super("unsupportedReflowDeclarationRemover", { rootClasses });
 	}
 }
 

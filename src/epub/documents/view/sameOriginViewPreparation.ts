@@ -43,7 +43,9 @@ export async function prepareSameOriginDocumentView(
 			pass3Plugins: [
 				// Readers scroll downwards only: vertical text would run out of the page at its side, and columns would
 				// send them back up.
-				...(reflowable ? [new UnsupportedReflowDeclarationRemoverPlugin()] : []),
+				...(reflowable
+					? [new UnsupportedReflowDeclarationRemoverPlugin(processedDocument.getSourceDocument())]
+					: []),
 				new UrlLoaderPlugin(allowRemote, false),
 				fontLoader,
 			],

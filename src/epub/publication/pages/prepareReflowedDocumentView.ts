@@ -49,7 +49,7 @@ export async function prepareReflowedDocumentView(
 			pass3Plugins: [
 				new FirstPseudoSelectorRewriterPlugin(),
 				siblingRewriter,
-				new UnsupportedReflowDeclarationRemoverPlugin(),
+				new UnsupportedReflowDeclarationRemoverPlugin(processedDocument.getSourceDocument()),
 				new UrlLoaderPlugin(allowRemote, isInline),
 				fontLoader,
 			],

@@ -3,8 +3,10 @@ import { parseWords } from "../cssValues.ts";
 import { DocumentStyles } from "../DocumentStyles.ts";
 
 const writingMode = /^(?:-\w+-)?writing-mode$/;
-const rootSelector = /^(?:html|body|:root|\*)(?![\w-])[^\s>+~]*$/i;
-const spacing = /^(margin|padding)(?:-(top|right|bottom|left))?$/;
+const rootSelector = /^(?:(?:html|body|:root|\*)(?![\w-])|\.)[^\s>+~]*$/i;
+const className = /\.([^\s.:#[]+)/g;
+/** Lines beside the text are borders, in many books. */
+const spacing = /^(margin|padding|border)(?:-(top|right|bottom|left))?(-(?:width|style|color))?$/;
 const sides = ["top", "right", "bottom", "left"] as const;
 type Side = (typeof sides)[number];
 
@@ -19,42 +21,57 @@ const turns: Record<VerticalMode, readonly Side[]> = {
  * Books in vertical writing are shown in horizontal lines. What they leave free beside their columns then belongs
  * above and below the lines, or it takes half of each page.
  */
-export function turnVerticalSpacing({ stylesheets, attributes }: DocumentStyles): void {
+export function turnVerticalSpacing(
+	{ stylesheets, attributes }: DocumentStyles,
+	rootClasses: ReadonlySet<string>,
+): void {
 	// What the reader added is made for horizontal lines.
 	const styles = new DocumentStyles("", stylesheets, attributes);
-	const mode = findRootWritingMode(styles);
+	const mode = findRootWritingMode(styles, rootClasses);
 	if (!mode) {
 		return;
 	}
 	const turn = turns[mode];
 	styles.forEachBlock(({ declarations }) => {
 		for (const declaration of declarations) {
-			const [, property, side] = spacing.exec(declaration.name) ?? [];
+			const [, property, side, part = ""] = spacing.exec(declaration.name) ?? [];
+			const isFree = property !== "border";
 			if (side) {
 				const newSide = sides[turn.indexOf(side as Side)] as Side;
-				declaration.name = `${property}-${newSide}`;
-				declaration.value = newSide === "bottom" ? limitBelow(declaration.value) : declaration.value;
-			} else if (property) {
+				declaration.name = `${property}-${newSide}${part}`;
+				declaration.value =
+					isFree && newSide === "bottom" ? limitBelow(declaration.value) : declaration.value;
+			} else if (property && (isFree || part)) {
 				declaration.value = turnShorthand(declaration, turn);
 			}
 		}
 	});
 }
 
-function findRootWritingMode(styles: DocumentStyles): VerticalMode | null {
+function findRootWritingMode(styles: DocumentStyles, rootClasses: ReadonlySet<string>): VerticalMode | null {
 	let mode: VerticalMode | null = null;
 	styles.forEachRule((rule) => {
-		if (rule.kind !== "style" || !rule.selector.split(",").some((part) => rootSelector.test(part.trim()))) {
+		if (rule.kind !== "style") {
 			return;
 		}
 		for (const { name, value } of rule.declarations) {
-			if (writingMode.test(name)) {
+			if (
+				writingMode.test(name) &&
+				rule.selector.split(",").some((part) => isRoot(part.trim(), rootClasses))
+			) {
 				const isVertical = /^(?:vertical|sideways|tb)/i.test(value);
 				mode = isVertical ? (/lr/i.test(value) ? "vertical-lr" : "vertical-rl") : null;
 			}
 		}
 	});
 	return mode;
+}
+
+function isRoot(selector: string, rootClasses: ReadonlySet<string>): boolean {
+	return (
+		rootSelector.test(selector) &&
+		[...selector.matchAll(className)].every(([, name = ""]) => rootClasses.has(name))
+	);
 }
 
 function turnShorthand({ value }: CssDeclaration, turn: readonly Side[]): string {

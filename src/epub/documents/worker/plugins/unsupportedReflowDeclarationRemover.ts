@@ -10,8 +10,9 @@ const unsupportedProperty = /^(?:-\w+-)?(?:columns|column-(?:count|width)|writin
  */
 export const unsupportedReflowDeclarationRemover: StylesheetPlugin<"unsupportedReflowDeclarationRemover"> = (
 	styles,
+	{ rootClasses },
 ) => {
-	turnVerticalSpacing(styles);
+	turnVerticalSpacing(styles, new Set(rootClasses));
 	styles.forEachBlock(putFixedBoxIntoText);
 	styles.editValues((declaration) =>
 		unsupportedProperty.test(declaration.name) || sets(declaration, "display", "contents")

@@ -25,9 +25,7 @@ export function findJustifiedBlock(breakPoint: BreakPoint, config: ReflowEngineC
 	const { element } = run.parent;
 	const style = config.getRfElement(element);
 	const isJustified =
-		style.getStyle("textAlign") === "justify" &&
-		style.getStyle("textAlignLast") === "auto" &&
-		!style.getStyle("whiteSpace").startsWith("pre");
+		style.getStyle("textAlign") === "justify" && !style.getStyle("whiteSpace").startsWith("pre");
 	return isJustified && !hasLineBreakBefore(breakPoint, element) ? element : null;
 }
 
