@@ -8,7 +8,7 @@ const longestInnerLines = 10_000_000;
 /** Of the lines that are drawn between two rests, in pixels. */
 const longestStep = 300_000;
 /** The picture of a gradient has 9 million at most. */
-const mostGradientPixels = 50_000_000;
+const mostGradientPixels = 20_000_000;
 /** In pixels. Finer ones look like a line, and a browser draws millions of them. */
 const smallestDash = 0.05;
 /** In one path. */
@@ -192,11 +192,15 @@ export const workerLimits = [
     this.weight++;
 `,
 		`  addOp(fn, args) {
-    if (fn === OPS.showText && args[0].length > ${longestText}) {
-      for (let i = 0; i < args[0].length; i += ${longestText}) {
-        this.addOp(fn, [args[0].slice(i, i + ${longestText})]);
+    if (fn === OPS.showText) {
+      // Letters can be drawings of a thousand lines.
+      const longest = args[0].some(glyph => glyph?.operatorListId !== undefined) ? 1 : ${longestText};
+      if (args[0].length > longest) {
+        for (let i = 0; i < args[0].length; i += longest) {
+          this.addOp(fn, [args[0].slice(i, i + longest)]);
+        }
+        return;
       }
-      return;
     }
     this.optimizer.push(fn, args);
     this.weight++;

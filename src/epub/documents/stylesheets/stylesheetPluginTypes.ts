@@ -89,6 +89,7 @@ export type CrowdedKind =
 	| "scroller"
 	| "shadow"
 	| "space"
+	| "tall"
 	| "veil";
 
 /** A rule for elements of such a kind. */

@@ -794,6 +794,20 @@ describe("plugins that report", () => {
 	});
 
 	it.each([
+		["a{transform:rotateY(9deg) translate3d(1px,2px,3px)}", [/transform: translate\(1px,2px\) !important/]],
+		["a{transform:matrix3d(1)}", [/transform: none !important/]],
+		["a{--b:9999px;height:var(--b)}", [/height: auto !important/]],
+		["a{height:100vh;border-radius:9999px;margin:0 0 0 -9999px}", []],
+	])("valueLimit, for what is costly in a crowd: %s", async (css, plainStyles) => {
+		const { result } = await run("valueLimit", createPairs(), css);
+		expect(result).toEqual({
+			crowdedRules: plainStyles.map((style) =>
+				expect.objectContaining({ plainCss: expect.stringMatching(style) }),
+			),
+		});
+	});
+
+	it.each([
 		["a:focus{outline:thin dotted}b{border-radius:0}", []],
 		["a:focus{outline:thin dotted}b{border-radius:0 9px}", ["a"]],
 		["a{filter:blur(1px)}b{filter:none}", ["a"]],

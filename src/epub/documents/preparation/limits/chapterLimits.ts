@@ -69,6 +69,11 @@ export const chapterLimits = {
 	pairsInFormulas: 200_000_000,
 	/** Different ones, by attributes of their own. WebKit looks through a dozen families of fonts for each. */
 	sizesInFormulas: 30,
+	/**
+	 * In pixels, of all long gaps and brackets that say how long they are. Browsers piece brackets together to that length, and
+	 * take a third of a microsecond for each pixel.
+	 */
+	spaceInFormulas: 300_000,
 	/** All are laid out at once. One that is longer is left empty. */
 	elementsInFormula: 10_000,
 	/** WebKit measures each twice for the one that it stands on, and thirty would take an hour. */
@@ -105,6 +110,10 @@ export const chapterLimits = {
 	linesOfGrid: 1000,
 	/** First letters included. Browsers compare each with all before it. A chapter with more has none. */
 	floats: 3000,
+	/** In pixels, of a box that styles make several pages high. */
+	heightOfBox: 2000,
+	/** Higher than that. WebKit moves each line past all floats beside it, and high ones stand beside thousands. */
+	tallBoxes: 300,
 	/**
 	 * That write quotation marks as their language has them. Browsers go through all of them for each. A chapter with more
 	 * has plain ones.
@@ -135,8 +144,8 @@ export const chapterLimits = {
 	closedBlocks: 12_000,
 	/** That may show bars to scroll by. WebKit lays out each again where it does. */
 	scrollbars: 3000,
-	/** Elements that styles turn in space. Browsers draw each apart from the others. */
-	layersOfPage: 3000,
+	/** Elements that styles turn in space. Browsers draw each apart from the others, and WebKit takes milliseconds for one. */
+	layersOfPage: 500,
 	/** Translucent elements inside half a dozen others. Chromium draws a picture for each, and takes ten milliseconds for a large one. */
 	nestedVeils: 20,
 	/** That one value names. Browsers keep a record of each, for each element anew. */

@@ -19,6 +19,10 @@ import { chapterLimits } from "./chapterLimits.ts";
 const shortText = 5000;
 /** With the prefixes that XML allows. */
 const formulaStart = /<(?:[\w.-]+:)?math(?:\s[^>]*[^/>])?>/;
+const length = /^\s*\+?([\d.]+)\s*(px|pt|%)?/;
+const letterSize = 16;
+/** In pixels. Hardly any formula asks for more. */
+const longLength = 200;
 const beforeFormulaEnd = /(?=<\/(?:[\w.-]+:)?math\b)/;
 
 /**
@@ -47,6 +51,7 @@ export function limitFormulaMarkup(markup: string): string {
 /** Cuts endless rows of formulas short, and empties giant formulas. */
 export function limitFormulas(document: Document): void {
 	limitSizes(document);
+	limitLengths(document);
 	const elements = findAllInDocument(document, "math, math *");
 	if (elements.length <= chapterLimits.elementsInFormula) {
 		return;
@@ -75,6 +80,22 @@ function limitSizes(document: Document): void {
 		if (sizes.size > chapterLimits.sizesInFormulas) {
 			for (const element of elements) {
 				removeAttribute(element, attribute);
+			}
+		}
+	}
+}
+
+function limitLengths(document: Document): void {
+	let room: number = chapterLimits.spaceInFormulas;
+	for (const element of findAllInDocument(document, "mspace, mpadded, [minsize]")) {
+		for (const name of ["width", "height", "depth", "minsize"]) {
+			const [, number, unit] = getAttribute(element, name)?.match(length) ?? [];
+			const pixels = Number(number) * (unit ? 1 : letterSize);
+			if (pixels > longLength) {
+				room -= pixels;
+				if (room < 0) {
+					removeAttribute(element, name);
+				}
 			}
 		}
 	}

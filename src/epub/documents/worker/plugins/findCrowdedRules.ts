@@ -1,4 +1,5 @@
 import { inlineSelector } from "../../dom/inlineElements.ts";
+import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { splitList } from "../cssValues.ts";
@@ -12,6 +13,23 @@ const fewShadows = 4;
 const quote = /^(?:no-)?(open|close)-quote$/i;
 const quotes = /\b(no-)?(open|close)-quote\b/gi;
 
+/** What makes a box high. */
+const heightProperty =
+	/^(?:(?:min-)?(?:height|block-size)|(?:padding|margin|border)(?:-width|-(?:top|bottom|block)(?!.*radius).*)?|font-size|line-height)$/;
+/** All other values are short, and needn't be cut up. */
+const mayBeHigh = /(?:^|[^.\d])\d{3}|\d(?:e\+?\d|cm|in)|var\(|\\/i;
+/** In pixels. All others are about as long as a letter is high. */
+const sizesOfUnits: ReadonlyMap<string, number> = new Map([
+	["px", 1],
+	["pt", 1.3],
+	["%", 0.16],
+	["vh", 7],
+	["vw", 7],
+	["cm", 38],
+	["in", 96],
+]);
+const usualSize = 16;
+
 /** What one declaration tells, and the style that undoes it. */
 const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolean, string][] = [
 	["float", isFloat, "float: none !important; initial-letter: normal !important"],
@@ -19,7 +37,6 @@ const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolea
 	["shadow", hasManyShadows, "text-shadow: none !important"],
 	["direction", isTurned, "unicode-bidi: normal !important"],
 	["veil", isTranslucent, "opacity: 1 !important"],
-	["layer", isTurnedInSpace, "transform: none !important"],
 	["closed", isClosed, "display: block !important"],
 	["placed", isPlaced, "position: static !important"],
 	// Older browsers know only the first.
@@ -35,6 +52,14 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 	const quoteMeter = new ValueMeter(styles, (component) =>
 		component.kind === "ident" && quote.test(component.value) ? 1 : 0,
 	);
+	const kinds = [
+		...plainKinds,
+		[
+			"tall",
+			createHeightTest(styles),
+			"height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; font-size: 1em !important; line-height: normal !important",
+		],
+	] as const;
 	const rules: CrowdedRule[] = [];
 	const addRules = (ruleSelector: string, declarations: readonly CssDeclaration[]) => {
 		const add = (kind: CrowdedKind, plainStyle: string, selector = ruleSelector, plainSelector = selector) =>
@@ -43,10 +68,17 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 				query: toQuerySelector(selector),
 				plainCss: `${plainSelector} { ${plainStyle} }`,
 			});
-		for (const [kind, isCrowded, plainStyle] of plainKinds) {
+		for (const [kind, isCrowded, plainStyle] of kinds) {
 			if (declarations.some(isCrowded)) {
 				add(kind, plainStyle);
 			}
+		}
+		const turned = declarations.filter(isTurnedInSpace);
+		if (turned.length > 0) {
+			add(
+				"layer",
+				turned.map(({ name, value }) => `${name}: ${flattenTransform(value)} !important`).join("; "),
+			);
 		}
 		const isForCells = declarations.some(isCell);
 		const isForLines = declarations.some(joinsLine);
@@ -76,6 +108,17 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 	return rules;
 }
 
+/** For declarations that make a box higher than several pages. */
+export function createHeightTest(styles: DocumentStyles): (declaration: CssDeclaration) => boolean {
+	const heights = new ValueMeter(styles, (component) =>
+		"unit" in component
+			? Math.max(component.value, 0) * (sizesOfUnits.get(component.unit.toLowerCase()) ?? usualSize)
+			: 0,
+	);
+	return ({ name, value }) =>
+		heightProperty.test(name) && mayBeHigh.test(value) && heights.measure(value) > chapterLimits.heightOfBox;
+}
+
 export function isFloat({ name, value }: CssDeclaration): boolean {
 	return /^(?:float|(?:-webkit-)?initial-letter)$/.test(name) && !/^\s*(?:none|normal)\b/i.test(value);
 }
@@ -101,7 +144,7 @@ function isTranslucent({ name, value }: CssDeclaration): boolean {
 	return name === "opacity" && !/^\s*(?:0|1|1\.0*|100%)\s*$/.test(value);
 }
 
-function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
+export function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
 	return /^(?:-webkit-)?transform$/.test(name) && /3d\(|z\(|rotate[xy]\(|perspective\(/i.test(value);
 }
 
@@ -133,6 +176,16 @@ function keepsPhrases({ name, value }: CssDeclaration): boolean {
 
 export function isTurned({ name }: CssDeclaration): boolean {
 	return name === "unicode-bidi";
+}
+
+/** Leaves an element at its place in the plane: words of fixed pages can be moved there, each by itself. */
+export function flattenTransform(value: string): string {
+	const flat = value
+		.replace(/translate3d\(([^,()]*,[^,()]*),[^()]*\)/gi, "translate($1)")
+		.replace(/(?:translatez|rotate(?:[xy]|3d)|perspective)\([^()]*\)/gi, "");
+	return /\S/.test(flat) && !isTurnedInSpace({ name: "transform", value: flat, important: false })
+		? flat.trim()
+		: "none";
 }
 
 function writePlainQuotes(value: string): string {

@@ -10,13 +10,16 @@ import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
 import {
 	canBeScrolled,
+	createHeightTest,
 	findCrowdedRules,
+	flattenTransform,
 	hasScrollbars,
 	isCell,
 	isClosed,
 	isFloat,
 	isPlaced,
 	isTurned,
+	isTurnedInSpace,
 	opensSpace,
 } from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
@@ -241,7 +244,14 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 	return { crowdedRules: findCrowdedRules(styles) };
 };
 
-function limitCrowdedAttributes({ attributes }: DocumentStyles, elements: number): void {
+function limitCrowdedAttributes(styles: DocumentStyles, elements: number): void {
+	const { attributes } = styles;
+	const turned = attributes.flatMap(({ declarations }) => declarations.filter(isTurnedInSpace));
+	if (turned.length > chapterLimits.layersOfPage) {
+		for (const declaration of turned) {
+			declaration.value = flattenTransform(declaration.value);
+		}
+	}
 	for (const [isCrowded, most] of [
 		[isFloat, chapterLimits.floats],
 		[isTurned, chapterLimits.directionsInBlock],
@@ -249,6 +259,7 @@ function limitCrowdedAttributes({ attributes }: DocumentStyles, elements: number
 		[opensSpace, elements > chapterLimits.planesInSpace ? 0 : elements],
 		[isCell, chapterLimits.cellsInAttributes],
 		[isClosed, chapterLimits.closedBlocks],
+		[createHeightTest(styles), chapterLimits.tallBoxes],
 		[isPlaced, chapterLimits.placedElements],
 		[canBeScrolled, chapterLimits.scrollers],
 		[hasScrollbars, chapterLimits.scrollbars],

@@ -569,6 +569,14 @@ it("letters of formulas keep their size where few have their own", () => {
 	}
 });
 
+it("formulas have long gaps and brackets, up to more than any chapter has", () => {
+	const formula = '<math><mo minsize="2000px">{</mo><mspace width="1em" height="200em"/></math>';
+	const document = parse(formula.repeat(200));
+	limitFormulas(document);
+	const count = (name: string) => document.querySelectorAll(`[${name}]`).length;
+	expect([count("minsize"), count("height"), count("width")]).toEqual([58, 57, 200]);
+});
+
 it("rows of formulas end somewhere", () => {
 	const document = parse(
 		`<math>${"<msqrt></msqrt>".repeat(6000)}</math><math>${"<mi>x</mi>".repeat(900)}</math>`.repeat(2),
