@@ -363,7 +363,10 @@ it("shows a chapter that failed to load after a retry, and the others meanwhile"
 	await page.evaluate(() => window.bookHost.previous());
 	await page.unroute("**/harbour.xhtml");
 	await device.getByRole("button", { name: "Retry" }).click();
-	await expect.poll(async () => (await readPage(page)).text, { timeout: 10_000 }).toMatch(/^1The Harbour/);
+	// Who turned back reads on at the chapter's end.
+	await expect
+		.poll(async () => (await readPage(page)).text, { timeout: 10_000 })
+		.toMatch(/for all that anybody knows\.$/);
 });
 
 it("refuses what it can't do with an error that says why", async () => {

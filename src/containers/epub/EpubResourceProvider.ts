@@ -1,3 +1,4 @@
+import { LumestraError } from "../../core/errors/LumestraError.ts";
 import { MediaType } from "../../core/io/MediaType.ts";
 import { MediaTypeDetector } from "../../core/io/MediaTypeDetector.ts";
 import type {
@@ -11,6 +12,10 @@ import { URLUtils } from "../../core/url/URLUtils.ts";
 import { askTwice } from "./askTwice.ts";
 import type { EpubOpfManifest, EpubOpfManifestItem } from "./EpubOpfManifest.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
+import { isTransferFailure } from "./isTransferFailure.ts";
+
+/** Asks again for a file that got lost on its way. Fails as long as it can't be had. */
+export type FetchLostFile = () => Promise<unknown>;
 
 /** The resources of one publication, with the media types and fallbacks that its manifest names. */
 export class EpubResourceProvider implements IResourceProvider {
@@ -18,6 +23,7 @@ export class EpubResourceProvider implements IResourceProvider {
 	readonly #manifest: EpubOpfManifest;
 	readonly #baseUrl: URL;
 	#resourceManifest: IResourceMetadata[] | null = null;
+	#lastLoss: FetchLostFile | null = null;
 
 	constructor(container: IResourceProvider, manifest: EpubOpfManifest) {
 		const baseUrl = container.getBaseUrl();
@@ -40,7 +46,18 @@ export class EpubResourceProvider implements IResourceProvider {
 	async fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
 		const { target, mediaType } = this.#findResource(url, options);
 		const fetch = () => this.#container.fetch(target, options);
-		return new EpubResourceResponse(await askTwice(fetch), mediaType, fetch);
+		const fail = (error: unknown): never => {
+			if (isTransferFailure(error) && !LumestraError.isLumestraAbortedError(error)) {
+				this.#lastLoss = async () => (await fetch()).asUint8Array();
+			}
+			throw error;
+		};
+		return new EpubResourceResponse(await askTwice(fetch).catch(fail), mediaType, fetch, fail);
+	}
+
+	/** The file that was asked for twice in vain last. Another loss is another function. */
+	getLastLoss(): FetchLostFile | null {
+		return this.#lastLoss;
 	}
 
 	async fetchMetadata(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceMetadata> {
@@ -107,16 +124,19 @@ export class EpubResourceResponse implements IResourceResponse {
 	#response: IResourceResponse;
 	readonly #mediaType: string | null;
 	readonly #fetchAgain: () => Promise<IResourceResponse>;
+	readonly #fail: (error: unknown) => never;
 	#isAborted = false;
 
 	constructor(
 		response: IResourceResponse,
 		mediaType: string | null,
 		fetchAgain: () => Promise<IResourceResponse>,
+		fail: (error: unknown) => never,
 	) {
 		this.#response = response;
 		this.#mediaType = mediaType;
 		this.#fetchAgain = fetchAgain;
+		this.#fail = fail;
 	}
 
 	abort(): void {
@@ -148,7 +168,7 @@ export class EpubResourceResponse implements IResourceResponse {
 			}
 			return read(this.#response);
 		};
-		return askTwice(() => read(this.#response), { askAgain });
+		return askTwice(() => read(this.#response), { askAgain }).catch(this.#fail);
 	}
 }
 

@@ -6,18 +6,20 @@ import type { IReaderDocument, IReaderPublication } from "../../contracts/public
 import { EngineError } from "../../EngineError.ts";
 import { InternalReaderViewEvent } from "../../events/internalReaderViewEvents.ts";
 import { NavigationEndedEngineEvent, NavigationStartedEngineEvent } from "../../events/readerViewEvents.ts";
+import { isFailureNotice } from "../pages/CustomContentPage.ts";
 import type { ReaderViewModel } from "../ReaderViewModel.ts";
 import type { RendererRuntimeEntry } from "../readerViewModelTypes.ts";
 import type { NavigationContentRanges } from "../rendererTypes.ts";
 import {
 	type ContentLocationResolver,
 	createContentLocationResolver,
+	DocumentEndResolver,
 	type NavigationTarget,
 	StartContentLocationResolver,
 } from "./contentLocationResolvers.ts";
 import { NavigationRangeResult } from "./NavigationRangeResult.ts";
 import { NavigationEnd, NavigationTask } from "./NavigationTask.ts";
-import { createLateStepTarget, findStepTarget, getDocumentStep } from "./stepTargets.ts";
+import { findStepTarget, getChapterBefore, getDocumentStep } from "./stepTargets.ts";
 
 export interface GoToOptions {
 	/** The reading position is then where the visible content begins, not the target itself. */
@@ -59,6 +61,8 @@ export class ViewNavigation {
 	#lastEnd: NavigationEnd | null = null;
 	/** Since the runtime changed. */
 	#hasSucceeded = false;
+	/** The last step led back into it. */
+	#chapterFromBehind: IReaderDocument | null = null;
 
 	constructor(model: ReaderViewModel) {
 		this.#model = model;
@@ -94,6 +98,9 @@ export class ViewNavigation {
 		dueToRenderingConfigChanged = false,
 	): Promise<void> {
 		this.#counter++;
+		if (!dueToRenderingConfigChanged) {
+			this.#chapterFromBehind = null;
+		}
 		return this.#start({ action: NavigationAction.GOTO, target, options, dueToRenderingConfigChanged });
 	}
 
@@ -107,10 +114,15 @@ export class ViewNavigation {
 		}
 		this.#counter++;
 		const target = targetLocation ?? this.#findStepTarget(action);
+		const chapterBefore = getChapterBefore(this.#model, action);
+		this.#chapterFromBehind = chapterBefore;
 		return this.#start({
 			action,
 			target,
-			lateTarget: target || this.#readingPositionIntent ? null : createLateStepTarget(this.#model, action),
+			lateTarget:
+				target || this.#readingPositionIntent || !chapterBefore
+					? null
+					: new DocumentEndResolver(chapterBefore),
 			dueToRenderingConfigChanged: false,
 			rangeToKeepInView,
 		});
@@ -125,7 +137,7 @@ export class ViewNavigation {
 		if (this.#task) {
 			this.#task.setRuntimeEntry(entry);
 		} else if (entry) {
-			const { target, lateTarget, useRangeStart } = this.#readingPositionIntent ?? {};
+			const { target, lateTarget, useRangeStart } = this.#readingPositionIntent ?? this.#getMissedEnd() ?? {};
 			const position =
 				target ??
 				lateTarget ??
@@ -166,6 +178,17 @@ export class ViewNavigation {
 	destroy(): void {
 		this.cancel();
 		this.#rangeResult.destroy();
+	}
+
+	/** Who turned back to a chapter that couldn't be had still wants to see its end. */
+	#getMissedEnd(): ReadingPositionIntent | null {
+		const chapter = this.#chapterFromBehind;
+		const isMissing = this.#model
+			.getVisiblePages()
+			.some((page) => page.getReaderDocument() === chapter && isFailureNotice(page));
+		return chapter && isMissing
+			? { target: null, lateTarget: new DocumentEndResolver(chapter), useRangeStart: true }
+			: null;
 	}
 
 	/** Scrolled text tells late where it has gone, and until then the reading position is the one before. */

@@ -109,8 +109,12 @@ export class DocumentEndResolver extends ContentLocationResolver {
 		this.#readerDocument = readerDocument;
 	}
 
-	protected override async find(): Promise<IContentLocation> {
-		return (await this.#readerDocument.fetchContentLocationForEntireDocument()).collapseToEnd();
+	/** Of a document that can't be had, only the beginning is known, and all its pages are one notice. */
+	protected override find(): Promise<IContentLocation> {
+		return this.#readerDocument.fetchContentLocationForEntireDocument().then(
+			(location) => location.collapseToEnd(),
+			() => this.#readerDocument.getContentLocation(),
+		);
 	}
 }
 

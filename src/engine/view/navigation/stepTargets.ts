@@ -4,7 +4,6 @@ import type { IContentLocation } from "../../contracts/content.ts";
 import type { IReaderDocument } from "../../contracts/publication.ts";
 import type { IReaderViewModel } from "../readerViewModelTypes.ts";
 import type { NavigationContentRanges } from "../rendererTypes.ts";
-import { type ContentLocationResolver, DocumentEndResolver } from "./contentLocationResolvers.ts";
 
 export interface StepStart {
 	/** As told last; without a visible range they are still to come. */
@@ -37,19 +36,16 @@ export function findStepTarget(
 	}
 }
 
-/** Where a step back out of a chapter leads: that page is known only once the whole chapter before was cut. */
-export function createLateStepTarget(
-	model: IReaderViewModel,
-	action: NavigationAction,
-): ContentLocationResolver | null {
+/** The chapter to whose end a step back leads. Its last page is known only once the whole chapter was cut. */
+export function getChapterBefore(model: IReaderViewModel, action: NavigationAction): IReaderDocument | null {
 	const isBack =
-		action === NavigationAction.PREVIOUS_RENDERABLE_PAGE ||
-		action === NavigationAction.PREVIOUS_CONTENT_RANGE;
+		(action === NavigationAction.PREVIOUS_RENDERABLE_PAGE ||
+			action === NavigationAction.PREVIOUS_CONTENT_RANGE) &&
+		getDocumentStep(model, action) === null;
 	const [page] = model.getVisiblePages();
 	const chapterBefore =
 		isBack && page?.getPageIndex() === 0 ? getDocumentBeside(model, page.getReaderDocument(), -1) : undefined;
-	const [readerDocument] = chapterBefore?.getReaderDocuments() ?? [];
-	return readerDocument ? new DocumentEndResolver(readerDocument) : null;
+	return chapterBefore?.getReaderDocuments()[0] ?? null;
 }
 
 /** Scrolled text steps from document to document; null for all other steps. */

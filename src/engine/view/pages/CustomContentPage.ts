@@ -16,11 +16,12 @@ import type {
 } from "../renderableTypes.ts";
 import type { NavigationContentRanges } from "../rendererTypes.ts";
 import { VisibleContentRects } from "../VisibleContentRects.ts";
+import { unwrapSpreadSlotPage } from "./SpreadSlotPage.ts";
 
 export interface CustomContentPageParts {
 	content: CustomReaderViewContent;
-	/** Called whenever the reader gets to see the page. */
-	onShown?: () => void;
+	/** Only of a notice that loading failed: called whenever the reader gets to see it. */
+	onFailureShown?: () => void;
 	pageIndex: number;
 	readerDocument: IReaderDocument;
 	spreadSlot: PageSpreadSlot;
@@ -39,6 +40,10 @@ export class CustomContentPage implements IRenderableDocumentPage {
 
 	constructor(parts: CustomContentPageParts) {
 		this.#parts = parts;
+	}
+
+	isFailureNotice(): boolean {
+		return this.#parts.onFailureShown !== undefined;
 	}
 
 	renderTo(element: HTMLElement): void {
@@ -87,7 +92,7 @@ export class CustomContentPage implements IRenderableDocumentPage {
 		const state = visible ? RenderableState.VISIBLE : RenderableState.ATTACHED_TO_DOM;
 		this.#state.publish(state, this.isRenderingCompleted());
 		if (visible) {
-			this.#parts.onShown?.();
+			this.#parts.onFailureShown?.();
 		}
 	}
 
@@ -180,4 +185,9 @@ export class CustomContentPage implements IRenderableDocumentPage {
 	getTargetElement(): HTMLElement | null {
 		return this.#targetElement;
 	}
+}
+
+export function isFailureNotice(page: IRenderableDocumentPage): boolean {
+	const documentPage = unwrapSpreadSlotPage(page);
+	return documentPage instanceof CustomContentPage && documentPage.isFailureNotice();
 }

@@ -249,7 +249,7 @@ export abstract class PageStream {
 			createErrorPage: (pageIndex, startContentLocation) =>
 				new CustomContentPage({
 					content: this.#contents.loadError,
-					onShown: this.#createRetry(readerDocument),
+					onFailureShown: this.#createRetry(readerDocument),
 					pageIndex,
 					readerDocument,
 					spreadSlot: PageSpreadSlot.AUTO,

@@ -28,6 +28,7 @@ import { limitPaintOnPage } from "../preparation/limits/limitPaintOnPage.ts";
 import { limitPicturesDownwards } from "../preparation/limits/limitPicturesOnPage.ts";
 import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
 import { showPostponedPhotos } from "../preparation/postponedPhotos.ts";
+import { healLosses } from "../resources/healLosses.ts";
 import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
 import { IframeDocumentView } from "./IframeDocumentView.ts";
@@ -113,7 +114,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 		const generation = ++this.#generation;
 		const pictures = showPostponedPhotos(getLoadedDocument(iframe), this.processedDocument);
 		if (pictures) {
-			await pictures;
+			await healLosses(this.processedDocument, pictures);
 			this.#checkNotStale(generation);
 		}
 		try {

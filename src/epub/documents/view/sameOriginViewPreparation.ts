@@ -7,6 +7,7 @@ import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
 import { limitPicturesOnPage } from "../preparation/limits/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
+import { healLosses } from "../resources/healLosses.ts";
 import { PictureFilterPlugin } from "../stylesheets/PictureFilterPlugin.ts";
 import {
 	DefaultReflowableCssPlugin,
@@ -31,7 +32,7 @@ export async function prepareSameOriginDocumentView(
 	// Made first: one that fails over its options must leave nothing running.
 	const processors = createSafetyProcessors(processedDocument, options);
 
-	const [, recorder] = await Promise.all([
+	const loads = Promise.all([
 		processedDocument.processStylesheets({
 			scriptedView: false,
 			pass2Plugins: reflowable
@@ -53,6 +54,7 @@ export async function prepareSameOriginDocumentView(
 		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, allowRemote),
 	]);
+	const [, recorder] = await healLosses(processedDocument, loads);
 	if (!reflowable) {
 		limitPicturesOnPage(processedDocument.getRootElement());
 	}

@@ -7,6 +7,7 @@ import { createSafetyProcessors } from "../../documents/preparation/createSafety
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { isAnyRemoteAllowed } from "../../documents/preparation/iframeScripting.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
+import { healLosses } from "../../documents/resources/healLosses.ts";
 import { PictureFilterPlugin } from "../../documents/stylesheets/PictureFilterPlugin.ts";
 import {
 	CounterDetectorPlugin,
@@ -36,7 +37,7 @@ export async function prepareReflowedDocumentView(
 	// Made first: one that fails over its options must leave nothing running.
 	const processors = [...createSafetyProcessors(processedDocument, options), new DetailsOpener()];
 
-	await Promise.all([
+	const loads = Promise.all([
 		processedDocument.processStylesheets({
 			scriptedView: isInline,
 			pass2Plugins: [
@@ -58,6 +59,7 @@ export async function prepareReflowedDocumentView(
 		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, allowRemote, !isInline),
 	]);
+	await healLosses(processedDocument, loads);
 	const start = performance.now();
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();
