@@ -118,6 +118,18 @@ describe("scrolled documents", () => {
 		expect(scroller.scrollHeight).toBe(height);
 	});
 
+	it("show a notice as high as the view in place of a document that fails", async () => {
+		book.close();
+		book = openRendererView(new SingleDocumentScrollRenderer(), {
+			documents: [1, { error: new Error("lost") }],
+		});
+		book.view.setContentOnLoadError("<b>Try again</b>");
+		await book.view.goToStart();
+		await book.view.next();
+		const notice = book.element.querySelector("b")?.parentElement;
+		await expect.poll(() => notice?.getBoundingClientRect().height).toBe(400);
+	});
+
 	it("are all laid out for the page that the first was laid out for", () => {
 		const first = runtime.getPageContainerDimensions();
 		book.view.getActiveRenderer()?.setOptions({ ignoreAspectRatio: false });

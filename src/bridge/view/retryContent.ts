@@ -10,6 +10,8 @@ export function createCustomContentOnLoadError(
 	const retry = () => view.refresh(true);
 	return {
 		renderTo(element) {
+			// Readable on white pages and on those of the night.
+			element.style.color = "#767676";
 			element.innerHTML = `${html}<button>${buttonText}</button>`;
 			element.querySelector("button")?.addEventListener("click", retry);
 		},
