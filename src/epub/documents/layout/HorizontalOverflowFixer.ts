@@ -128,6 +128,10 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		}
 		const rect = boxOf(element);
 		const sticksOut = rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element);
+		if (sticksOut && this.#openBox) {
+			// Made smaller as a whole, it would keep its height.
+			yield* this.#openBox(element);
+		}
 		if (sticksOut && (yield* this.#fix(element, tries))) {
 			this.#fixedElements.add(element);
 			return;

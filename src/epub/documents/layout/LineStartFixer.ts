@@ -32,12 +32,27 @@ export class LineStartFixer implements ILayoutFixer {
 			name === "ol" || name === "ul"
 				? ["padding-inline-start", findPadding(element)]
 				: ["text-indent", findIndent(element)];
-		if (pixels !== null) {
+		const notes = property === "text-indent" ? findIndentedNotes(element) : [];
+		if (pixels !== null || notes.length > 0) {
 			yield;
+		}
+		if (pixels !== null) {
 			// Not as important: where a page begins within a paragraph there is no indent.
 			styleOf(element).setProperty(property, `${pixels}px`);
 		}
+		for (const note of notes) {
+			styleOf(note).setProperty("text-indent", "0");
+		}
 	}
+}
+
+/** Line numbers and the like that float at the end of a line take over its hanging indent, which draws them over the text. */
+function findIndentedNotes(element: HTMLElement): HTMLElement[] {
+	return computedStyleOf(element).textIndent.startsWith("-")
+		? Array.from(childElementsOf(element))
+				.filter(isHtmlElement)
+				.filter((child) => !blocks.has(localNameOf(child)) && computedStyleOf(child).cssFloat === "right")
+		: [];
 }
 
 /** Null where there is room enough. */

@@ -160,9 +160,12 @@ function findWrappers(element: HTMLElement): HTMLElement[] {
 	return wrappers;
 }
 
+/** A title that was placed on a picture goes with it. */
 function countContent(parent: Element): number {
-	return Array.from(childNodesOf(parent)).filter(
-		(child) => isElement(child) || (isText(child) && isNonBlankText(child.data)),
+	return Array.from(childNodesOf(parent)).filter((child) =>
+		isElement(child)
+			? computedStyleOf(child).position !== "absolute"
+			: isText(child) && isNonBlankText(child.data),
 	).length;
 }
 

@@ -11,14 +11,18 @@ import {
 	scrollWidthOf,
 } from "../../../core/dom/documentMembers.ts";
 import { nextNode } from "../geometry/nodeOrder.ts";
-import { computedStyleOf, type StyleValues, setImportant } from "./elementStyles.ts";
+import { computedStyleOf, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 const textBlock = /^(?:dd|dt|figcaption|h[1-6]|li|p)$/;
 /** They mostly hold other blocks, which are asked themselves. */
 const container = /^(?:article|aside|blockquote|body|div|section)$/;
 const phrases = ":is(a, code, kbd, samp, span, tt)";
+/** Of the page's width. Code in the cells of a wider table would get too small to read. */
+const maxTableWidth = 1.4;
 const keepsLines = /^(?:pre|nowrap)$/;
+/** Lines that begin with their number may stand left of the listing, where what goes on below them would be cut off. */
+const openLine = { display: "inline", left: "0" };
 const noBreakSpace = /[\u00a0\u202f]/g;
 /** Of a word and the space that keeps the next one in its line. Signs stay with their words. */
 const gluedWord = /[\p{L}\p{N}][\u00a0\u202f]+(?=[\p{L}\p{N}])/gu;
@@ -30,6 +34,17 @@ export class WholeLineFixer implements ILayoutFixer {
 	*enterElement(element: Element): Rounds {
 		const name = localNameOf(element);
 		const isListing = name === "pre";
+		if (!isHtmlElement(element)) {
+			return;
+		}
+		if (name === "table" && offsetWidthOf(element) > viewOf(element).innerWidth * maxTableWidth) {
+			const lines = findAll(element, "td").filter((cell) => computedStyleOf(cell).whiteSpace === "pre");
+			yield;
+			for (const line of lines) {
+				setImportant(line as HTMLElement, { "white-space": "pre-wrap" });
+			}
+			return;
+		}
 		const isAsked = isListing || textBlock.test(name) || container.test(name);
 		if (!isAsked || scrollWidthOf(element) <= clientWidthOf(element)) {
 			return;
@@ -58,7 +73,7 @@ function findBoxedLines(listing: Element): Changes {
 			const isBox = display === "inline-block" && offsetWidthOf(part) > width;
 			const isWhole = parentOf(part) === listing && keepsLines.test(whiteSpace);
 			return isBox || isWhole
-				? [[part, { "white-space": "inherit", ...(isBox ? { display: "inline" } : {}) }] as const]
+				? [[part, { "white-space": "inherit", ...(isBox ? openLine : {}) }] as const]
 				: [];
 		});
 }

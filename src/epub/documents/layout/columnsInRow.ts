@@ -20,8 +20,12 @@ import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } f
 const maxColumnHeight = 0.5;
 /** Of the page's width. What is wider has no text beside it. */
 export const maxColumnWidth = 0.6;
+/** A wider listing would get too small to read. */
+const maxListingWidth = 1.4;
 /** In characters. A high picture with one stays beside others. */
 const longestCaption = 150;
+/** In characters. The number of a step may stand in a circle. */
+const longestNumber = 3;
 /** Of a column. The rest is its padding. */
 const fullWidth = 0.8;
 const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
@@ -53,7 +57,9 @@ export function isInRow(element: Element): boolean {
  */
 export function stackTallColumns(root: Element): void {
 	const limit = viewOf(root).innerHeight * maxColumnHeight;
-	const tall = findLongTexts(root).filter((element) => offsetHeightOf(element) > limit);
+	const tall = findLongTexts(root).filter(
+		(element) => offsetHeightOf(element) > limit || isWideListing(element),
+	);
 	const changes = new Map<HTMLElement, StyleValues>();
 	for (const element of tall) {
 		// Else one beside it has changed them all.
@@ -65,6 +71,15 @@ export function stackTallColumns(root: Element): void {
 	for (const [element, values] of changes) {
 		setImportant(element, values);
 	}
+}
+
+/** With a column of line numbers. */
+function isWideListing(row: HTMLElement): boolean {
+	return (
+		localNameOf(row) === "tr" &&
+		offsetWidthOf(row) > viewOf(row).innerWidth * maxListingWidth &&
+		Array.from(childElementsOf(row)).some(holdsLineNumbers)
+	);
 }
 
 /** In document order. What is around a long text isn't read: in deep chapters that would take seconds. */
@@ -101,7 +116,7 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 	if (localNameOf(element) === "tr") {
 		// A table that is too wide gets higher rows when it is narrowed.
 		const height = offsetHeightOf(element) * Math.max(1, offsetWidthOf(element) / innerWidth);
-		const isTooHigh = childElementCountOf(element) > 1 && height > innerHeight;
+		const isTooHigh = childElementCountOf(element) > 1 && (height > innerHeight || isWideListing(element));
 		return isTooHigh
 			? findTableParts(element).map((part) => [part, holdsLineNumbers(part) ? hidden : wholeColumn])
 			: [];
@@ -110,6 +125,12 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 	if (isBareCell(display, outerDisplay) && isInRow(element) && offsetHeightOf(element) > innerHeight) {
 		const parts = [parent, ...Array.from(childElementsOf(parent)).filter(isHtmlElement)];
 		return parts.map((part) => [part, wholeColumn]);
+	}
+	// A page that began within such a row would show what is left in the column of its first cell.
+	if (display === "table-row" && isHtmlElement(parent) && offsetHeightOf(element) > innerHeight) {
+		const rows = Array.from(childElementsOf(parent));
+		const parts = [parent, ...rows, ...rows.flatMap((row) => Array.from(childElementsOf(row)))];
+		return parts.filter(isHtmlElement).map((part) => [part, wholeColumn]);
 	}
 	const isColumn =
 		(display === "inline-block" || cssFloat !== "none") &&
@@ -135,9 +156,12 @@ export function findStackedStyles(row: HTMLElement): (readonly [HTMLElement, Sty
 		...pictures.map((picture) => [picture, followColumn(picture)] as const),
 		// Some are blocks only in their row: outside it, their texts would run together.
 		...texts.map((text) => {
-			const isCaption = lengthOfText(text) <= longestCaption && findAll(text, "img").length > 0;
-			const breaks: StyleValues = isCaption ? { "break-inside": "avoid" } : {};
-			return [text, { display: computedStyleOf(text).display, width: "auto", ...breaks }] as const;
+			const { display, width } = computedStyleOf(text);
+			const holdsPicture = findAll(text, "img").length > 0;
+			const length = lengthOfText(text);
+			const breaks: StyleValues = holdsPicture && length <= longestCaption ? { "break-inside": "avoid" } : {};
+			const isNumber = !holdsPicture && length <= longestNumber;
+			return [text, { display, width: isNumber ? width : "auto", ...breaks }] as const;
 		}),
 	];
 }

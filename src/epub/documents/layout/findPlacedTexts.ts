@@ -4,7 +4,11 @@ import {
 	createRange,
 	isHtmlElement,
 	isText,
+	nextElementSiblingOf,
 	ownerDocumentOf,
+	parentOf,
+	previousElementSiblingOf,
+	scrollHeightOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
@@ -19,10 +23,39 @@ export function findPlacedTexts(box: HTMLElement, tolerance: number): HTMLElemen
 	const children = Array.from(childElementsOf(box)).filter(isHtmlElement);
 	const limit = boxOf(box).bottom + tolerance;
 	const covering = children.filter(
-		(child) => boxOf(child).bottom > limit && isPlacedText(child) && coversNextText(child, tolerance),
+		(child) => bottomOf(child) > limit && isPlacedText(child) && coversNextText(child, tolerance),
 	);
-	// In its new place, one of several columns would lie below the others.
-	return covering.length > 0 && children.every(isPlacedText) ? children : covering;
+	// In its new place, one of several columns would lie below the others, or over a picture beside it.
+	const areColumns = children.every(
+		(child) => isPlacedText(child) || (isPlaced(child) && !covering.some((text) => overlaps(text, child))),
+	);
+	return covering.length > 0 && areColumns ? children : covering;
+}
+
+/** Of all that stands in it. It may have the height of a frame in print. */
+function bottomOf(element: HTMLElement): number {
+	const { bottom, top } = boxOf(element);
+	return Math.max(bottom, top + scrollHeightOf(element));
+}
+
+function isPlaced(element: HTMLElement): boolean {
+	return computedStyleOf(element).position === "absolute";
+}
+
+function overlaps(element: HTMLElement, other: HTMLElement): boolean {
+	const [a, b] = [boxOf(element), boxOf(other)];
+	return a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
+}
+
+/** Whether a book has placed a title on the picture, next to it or to what holds nothing else. */
+export function hasTitleOnIt(picture: HTMLElement): boolean {
+	let block: Node | null = picture;
+	let siblings: HTMLElement[] = [];
+	while (isHtmlElement(block) && siblings.length === 0) {
+		siblings = [previousElementSiblingOf(block), nextElementSiblingOf(block)].filter(isHtmlElement);
+		block = parentOf(block);
+	}
+	return siblings.some((sibling) => isPlacedText(sibling) && overlaps(sibling, picture));
 }
 
 function isPlacedText(element: HTMLElement): boolean {
@@ -43,6 +76,8 @@ function coversNextText(element: HTMLElement, tolerance: number): boolean {
 	const range = createRange(document);
 	range.selectNodeContents(node);
 	const text = range.getBoundingClientRect();
-	const { bottom, left, right, top } = boxOf(element);
-	return left < text.right && right > text.left && top < text.bottom && bottom > text.top + tolerance;
+	const { left, right, top } = boxOf(element);
+	return (
+		left < text.right && right > text.left && top < text.bottom && bottomOf(element) > text.top + tolerance
+	);
 }

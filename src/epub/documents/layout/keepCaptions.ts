@@ -98,7 +98,10 @@ function findHeadRow(cell: Element): Element[] {
 function findShortText(heading: Element): Element[] {
 	const next = nextElementSiblingOf(heading);
 	const length = next && localNameOf(next) === "p" ? (textContentOf(next)?.trim().length ?? 0) : 0;
-	return next && length > 0 && length <= shortText && nextElementSiblingOf(next) ? [next] : [];
+	if (!next || length === 0 || length > longestCaption || !nextElementSiblingOf(next)) {
+		return [];
+	}
+	return length <= shortText || /center|right|end/.test(computedStyleOf(next).textAlign) ? [next] : [];
 }
 
 function isPicture(element: Element | null): boolean {

@@ -70,7 +70,8 @@ function findPlace(element: HTMLElement): StyleValues | null {
 			right > line.left - gap,
 	);
 	if (covered.length === 0) {
-		return null;
+		// Without a height of its own, it would be cut in half at the top of a page.
+		return height === 0 ? { "line-height": "normal" } : null;
 	}
 	const roomBefore = Math.min(...covered.map((line) => line.left)) - left;
 	const roomBehind = right - Math.max(...covered.map((line) => line.right));

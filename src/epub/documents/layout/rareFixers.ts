@@ -1,3 +1,4 @@
+import { fixDrawingHeights } from "./fixDrawingHeights.ts";
 import { fixNegativeMargins } from "./fixNegativeMargins.ts";
 import { fixPicturesInColumn } from "./fixPicturesInColumn.ts";
 import { keepNumbersOffText } from "./keepNumbersOffText.ts";
@@ -13,7 +14,10 @@ import { WideRowFixer } from "./WideRowFixer.ts";
 
 export const rareFixers: RareFixers = {
 	fixNegativeMargins,
-	fixPictures: fixPicturesInColumn,
+	fixPictures: (root) => {
+		fixPicturesInColumn(root);
+		fixDrawingHeights(root);
+	},
 	beforeMargins: () => new WideRowFixer(),
 	behindMargins: () => [new ListIndentFixer(), new WholeLineFixer(), new LineStartFixer()],
 	openBox: heightenBox,

@@ -6,6 +6,7 @@ import { alignListings } from "../../../../src/epub/documents/layout/alignListin
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
 import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsInRow.ts";
 import { hideFarBlocks, showFarBlocks } from "../../../../src/epub/documents/layout/farBlocks.ts";
+import { fixDrawingHeights } from "../../../../src/epub/documents/layout/fixDrawingHeights.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/fixNarrowFloats.ts";
 import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNegativeMargins.ts";
@@ -309,6 +310,11 @@ describe("what sticks out of a page", () => {
 	it.each([
 		["on a picture", `<img src="${picture(300, 60)}"/><div class="placed">${"words ".repeat(60)}</div>`],
 		["side by side", `<div class="placed">${"words ".repeat(60)}</div>`.repeat(2)],
+		[
+			"beside a picture, in a frame of a fixed height",
+			`<div class="placed" style="left: 50%"><img src="${picture(90, 60)}"></div>
+			<div class="placed" style="height: 60px">${"words ".repeat(60)}</div>`,
+		],
 	])("comes before what it would cover where a book has placed it %s", async (_, content) => {
 		const page = await showPage(
 			`<style>.placed { position: absolute; top: 0; width: 40% }</style>
@@ -439,6 +445,30 @@ describe("what sticks out of a page", () => {
 		expect(getComputedStyle(large.querySelector("#x") as Element).textIndent).toBe("-72px");
 		const { left, right } = rectOf(large, "#y span");
 		expect(direction === "ltr" ? left : 300 - right).toBe(0);
+	});
+
+	it("covers no text where it floats at the end of a hanging line", async () => {
+		const page = await showPage("<p><i>12</i>A line</p>", "p { text-indent: -2em } i { float: right }");
+		finishWork(runInRounds([page.documentElement], [new LineStartFixer()]));
+		expect(rectOf(page, "i").width).toBeGreaterThan(10);
+	});
+
+	it.each([
+		[
+			"in the cells of a table",
+			`<table><tr><td>1</td><td id="x" style="white-space: pre">${"call() ".repeat(20)}</td></tr></table>`,
+		],
+		[
+			"behind numbers left of it",
+			`<pre><b id="x" style="display: inline-block; position: relative; left: -40px">1 ${"call() ".repeat(20)}</b></pre>`,
+		],
+	])("gets shorter lines where it is code %s", async (_, listing) => {
+		const page = await showPage(listing);
+		finishWork(runInRounds([page.documentElement], [new WholeLineFixer(), new HorizontalOverflowFixer()]));
+		const { left, right, height } = rectOf(page, "#x");
+		expect(height).toBeGreaterThan(40);
+		expect(left).toBeGreaterThanOrEqual(0);
+		expect(right).toBeLessThanOrEqual(300);
 	});
 
 	it("gets room from the indents of lists in lists, which stay aligned", async () => {
@@ -632,6 +662,16 @@ describe("media", () => {
 		},
 	);
 
+	it("drawings that get narrower get lower, too", async () => {
+		const page = await showPage(
+			'<svg width="600" height="400" viewBox="0 0 60 40"></svg><svg width="100%" height="40" viewBox="0 0 9 9"></svg>',
+			"svg { max-width: 100% }",
+		);
+		fixDrawingHeights(page.body);
+		const heights = Array.from(page.querySelectorAll("svg"), (drawing) => getComputedStyle(drawing).height);
+		expect(heights).toEqual(["200px", "40px"]);
+	});
+
 	it("a picture with a frame stays in its column", async () => {
 		const page = await showPage(
 			`<p><img src="${picture(500, 500)}"></p>`,
@@ -788,14 +828,19 @@ it("pictures that fill a page come one to a page, unless a text stands between t
 
 it("heads of tables stay with their rows, and headings with more than a line", async () => {
 	const page = await showPage(
-		`<h2>Poem</h2><p>For M.</p><p>a</p><h2>Story</h2><p>${"word ".repeat(9)}</p><h2>Title</h2><p style="break-after: page">By M.</p><h2>End</h2><p>a</p>
+		`<h2>Poem</h2><p>For M.</p><p>a</p><h2>Ode</h2><p align="right">For M. and J., who waited on the pier</p><p>a</p><h2>Story</h2><p>${"word ".repeat(9)}</p><h2>Title</h2><p style="break-after: page">By M.</p><h2>End</h2><p>a</p>
 		<table><caption></caption><tr><th>a</th><th>b</th></tr><tr><th>c</th><td>d</td></tr></table><table><tr><th>e</th><td>f</td></tr></table>`,
 	);
 	keepCaptions(page.documentElement);
 	const kept = Array.from(page.querySelectorAll("p, tr")).filter(
 		(element) => getComputedStyle(element).breakAfter === "avoid",
 	);
-	expect(kept.map(({ textContent }) => textContent)).toEqual(["For M.", "a", "ab"]);
+	expect(kept.map(({ textContent }) => textContent)).toEqual([
+		"For M.",
+		"For M. and J., who waited on the pier",
+		"a",
+		"ab",
+	]);
 });
 
 it("heads of endless tables share the columns of the rows below them", async () => {
@@ -848,13 +893,26 @@ describe("columns beside each other", () => {
 		expect(widths).toEqual(Array(10).fill(width));
 	});
 
-	it("leave out the line numbers of a listing that is too high", async () => {
-		const lines = Array.from({ length: 50 }, (_, line) => line + 1).join("\n");
-		const code = `<td><pre>${"call()\n".repeat(50)}</pre></td>`;
+	it.each([
+		["high", 50, "call()"],
+		["wide", 30, "call() ".repeat(12)],
+	])("leave out the line numbers of a listing that is too %s", async (_, count, call) => {
+		const lines = Array.from({ length: count }, (_, line) => line + 1).join("\n");
+		const code = `<td><pre>${`${call}\n`.repeat(count)}</pre></td>`;
 		const page = await showPage(`<table><tr><td id="x"><pre>${lines}</pre></td>${code}</tr></table>`);
 		stackTallColumns(page.documentElement);
 		expect(rectOf(page, "#x").height).toBe(0);
 		expect(rectOf(page, "td + td").height).toBeGreaterThan(400);
+	});
+
+	it("in rows that are no elements of a table come one below the other as well", async () => {
+		const row = `<div style="display: table-row">${columns(170)}</div>`;
+		const page = await showPage(
+			`<div style="display: table">${row}</div>`,
+			"p { display: table-cell; width: 50% }",
+		);
+		stackTallColumns(page.documentElement);
+		expect(rectOf(page, "p").width).toBe(300);
 	});
 
 	it("leave no margin where they floated", async () => {

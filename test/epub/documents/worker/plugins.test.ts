@@ -475,6 +475,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"customPalette",
 			palette,
+			".a{fill:#fff;stroke:#000}",
+			".a {fill: rgb(17, 17, 17);stroke: rgb(221, 221, 221)}",
+		],
+		[
+			"customPalette",
+			palette,
 			".a{background:#333}.a p{color:#999}",
 			".a {background: rgb(34, 34, 34)} .a p {color: rgb(238, 238, 238)}",
 		],

@@ -44,8 +44,8 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 	const grounds = copiesFor("ground", background, background.light, middle);
 	const texts = copiesFor("text", foreground, foreground.dark, lightestInk);
 	const textsOnDark = copiesFor("text-on-dark", foreground, foreground.dark, middle);
-	const separators = copiesFor(
-		"separator",
+	const shapes = copiesFor(
+		"shape",
 		{ light: background.light, dark: foreground.dark },
 		foreground.dark,
 		lightestLink,
@@ -64,18 +64,18 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 		for (const declaration of block.declarations) {
 			const { name, value } = declaration;
 			if (backgroundProperty.test(name)) {
-				declaration.value = (isSeparator ? separators : grounds).edit(value);
+				declaration.value = (isSeparator ? shapes : grounds).edit(value);
 			} else if (name === "color" && value.toLowerCase() === "initial") {
 				declaration.value = foreground.dark.toString();
 			} else if (foregroundProperty.test(name)) {
-				// Shapes are grounds for the labels on them.
-				const isInk = isOnPaper && !/^(?:fill|stroke)$/.test(name);
-				const copies = isLink && name === "color" ? links : isInk ? texts : textsOnDark;
-				declaration.value = copies.edit(value);
+				// White shapes of a drawing are the ground of the labels on them, like the page.
+				const isShape = /^(?:fill|stroke)$/.test(name);
+				const inks = isOnPaper ? (isShape ? shapes : texts) : textsOnDark;
+				declaration.value = (isLink && name === "color" ? links : inks).edit(value);
 			}
 		}
 	});
-	for (const copies of [grounds, texts, textsOnDark, separators, links]) {
+	for (const copies of [grounds, texts, textsOnDark, shapes, links]) {
 		copies.write();
 	}
 	// In front of the book's own rules, but behind a page colour that another plugin set for light pages.

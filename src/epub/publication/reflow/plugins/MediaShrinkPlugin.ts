@@ -1,3 +1,4 @@
+import { hasTitleOnIt } from "../../../documents/layout/findPlacedTexts.ts";
 import { shrinkAttribute } from "../../../documents/layout/ShrinkingElementBehaviour.ts";
 import { isMedia } from "../dom/measuringRange.ts";
 import type { MediaShrinkOptions } from "../pluginOptions.ts";
@@ -61,13 +62,16 @@ export class MediaShrinkPlugin implements IReflowPlugin, IShrinkPenalizer, IShri
 		return candidates
 			.map((element) => ({ element, height: element.offsetHeight }))
 			.filter(({ height }) => height > minHeight)
-			.map(({ element, height }) => ({
-				element,
-				maxShrinkAmount: Math.max(
-					height - usableHeight,
-					(height - minHeight) * this.#options.maxShrinkFactor,
-				),
-			}));
+			.map(({ element, height }) => {
+				const excess = height - usableHeight;
+				// A title on it keeps its size. Where the book means a page for both, no text has to follow.
+				const spare =
+					excess < minHeight && hasTitleOnIt(element)
+						? excess + minHeight
+						: (height - minHeight) * this.#options.maxShrinkFactor;
+				return { element, maxShrinkAmount: Math.max(excess, spare) };
+			})
+			.filter(({ maxShrinkAmount }) => maxShrinkAmount > 0);
 	}
 }
 
