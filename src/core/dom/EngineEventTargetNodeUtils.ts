@@ -1,5 +1,5 @@
 import { isElement, localNameOf, namespaceOf, parentOf, prefixOf } from "./documentMembers.ts";
-import { NodeDataUtils, NodeType, type XmlElementAttributeData } from "./NodeDataUtils.ts";
+import { copyAttributes, NodeType, type XmlElementAttributeData } from "./NodeDataUtils.ts";
 
 /** A copy of the element that an event was aimed at, with its ancestors. */
 export interface EventTargetXmlElementNodeData {
@@ -17,28 +17,8 @@ export interface EventTargetXmlElementNodeData {
 const mostAttributeText = 50_000;
 
 export class EngineEventTargetNodeUtils {
-	/** Null when the node is no element. An element whose attributes find no more room in the copy has none there. */
-	static createEventTargetXmlElementNodeData(
-		element: Node | null,
-		room = mostAttributeText,
-	): EventTargetXmlElementNodeData | null {
-		if (!isElement(element)) {
-			return null;
-		}
-		const attributes = NodeDataUtils.createXmlElementAttributeData(element);
-		const { length } = JSON.stringify(attributes);
-		const hasRoom = length <= room;
-		return {
-			attributes: hasRoom ? attributes : [],
-			namespaceURI: namespaceOf(element),
-			nodeName: localNameOf(element),
-			nodeType: NodeType.XML_ELEMENT,
-			parent: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(
-				parentOf(element),
-				hasRoom ? room - length : room,
-			),
-			prefix: prefixOf(element),
-		};
+	static createEventTargetXmlElementNodeData(element: Node | null): EventTargetXmlElementNodeData | null {
+		return copyEventTarget(element);
 	}
 
 	static isEventTargetXmlElementNodeData(value: unknown): value is EventTargetXmlElementNodeData {
@@ -50,4 +30,25 @@ export class EngineEventTargetNodeUtils {
 			!("childNodes" in value)
 		);
 	}
+}
+
+/** Null when the node is no element. An element whose attributes find no more room in the copy has none there. */
+export function copyEventTarget(
+	element: Node | null,
+	room = mostAttributeText,
+): EventTargetXmlElementNodeData | null {
+	if (!isElement(element)) {
+		return null;
+	}
+	const attributes = copyAttributes(element);
+	const { length } = JSON.stringify(attributes);
+	const hasRoom = length <= room;
+	return {
+		attributes: hasRoom ? attributes : [],
+		namespaceURI: namespaceOf(element),
+		nodeName: localNameOf(element),
+		nodeType: NodeType.XML_ELEMENT,
+		parent: copyEventTarget(parentOf(element), hasRoom ? room - length : room),
+		prefix: prefixOf(element),
+	};
 }

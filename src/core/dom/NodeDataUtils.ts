@@ -42,32 +42,13 @@ export interface XmlElementNodeData {
 const maximumValueLength = 10_000;
 
 export class NodeDataUtils {
-	/**
-	 * Leaves out "src" attributes and very long values: both may carry a whole picture as a data URL. Only of the book's
-	 * own attributes is this worth a warning.
-	 */
 	static createXmlElementAttributeData(element: Element): XmlElementAttributeData[] {
-		const attributes: XmlElementAttributeData[] = [];
-		for (const { localName, namespaceURI, prefix, name, value } of Array.from(attributesOf(element))) {
-			if (localName === "src") {
-				continue;
-			}
-			if (value.length > maximumValueLength) {
-				if (!name.startsWith("data-lumestra-")) {
-					console.warn(
-						`Skipped attribute "${name}" on <${tagNameOf(element)}>. The value exceeded the maximum length.`,
-					);
-				}
-				continue;
-			}
-			attributes.push({ localName, namespaceURI, prefix, value });
-		}
-		return attributes;
+		return copyAttributes(element);
 	}
 
 	static createXmlElementNodeData(element: Element, deep = false): XmlElementNodeData {
 		return {
-			attributes: NodeDataUtils.createXmlElementAttributeData(element),
+			attributes: copyAttributes(element),
 			childNodes: deep ? createChildNodeData(element) : [],
 			namespaceURI: namespaceOf(element),
 			nodeName: localNameOf(element),
@@ -83,6 +64,29 @@ export class NodeDataUtils {
 	static isXmlElementNodeData(value: unknown): value is XmlElementNodeData {
 		return isNodeData(value, NodeType.XML_ELEMENT) && Array.isArray(value.childNodes);
 	}
+}
+
+/**
+ * Leaves out "src" attributes and very long values: both may carry a whole picture as a data URL. Only of the book's own
+ * attributes is this worth a warning.
+ */
+export function copyAttributes(element: Element): XmlElementAttributeData[] {
+	const attributes: XmlElementAttributeData[] = [];
+	for (const { localName, namespaceURI, prefix, name, value } of Array.from(attributesOf(element))) {
+		if (localName === "src") {
+			continue;
+		}
+		if (value.length > maximumValueLength) {
+			if (!name.startsWith("data-lumestra-")) {
+				console.warn(
+					`Skipped attribute "${name}" on <${tagNameOf(element)}>. The value exceeded the maximum length.`,
+				);
+			}
+			continue;
+		}
+		attributes.push({ localName, namespaceURI, prefix, value });
+	}
+	return attributes;
 }
 
 function createChildNodeData(element: Element): (XmlElementNodeData | TextNodeData)[] {

@@ -20,6 +20,7 @@ export const elementIndexOf = createIndexSearch<Element>(previousElementSiblingO
 	childElementsOf(parent as Element),
 );
 
+/** @__NO_SIDE_EFFECTS__ */
 function createIndexSearch<Child extends Node>(
 	previousOf: (child: Child) => Child | null,
 	childrenOf: (parent: Node) => ArrayLike<Node>,

@@ -193,7 +193,11 @@ export function selectionOf(document: Document): Selection | null {
 	return Document.prototype.getSelection.call(document);
 }
 
-/** Looked up at the first use, since scripts without a DOM import this file too. */
+/**
+ * Looked up at the first use, since scripts without a DOM import this file too. Bundlers leave out those that a script
+ * doesn't use.
+ * @__NO_SIDE_EFFECTS__
+ */
 function getter<T, Name extends keyof T>(type: () => { prototype: T }, name: Name): (target: T) => T[Name] {
 	let read: ((this: T) => T[Name]) | undefined;
 	return (target) => {

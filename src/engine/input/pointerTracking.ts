@@ -1,27 +1,30 @@
 export type PointerEventType = "pointerdown" | "pointermove" | "pointerup" | "pointercancel";
 
+interface MouseFields {
+	buttons: number;
+	clientX: number;
+	clientY: number;
+	ctrlKey: boolean;
+	isTrusted: boolean;
+	metaKey: boolean;
+	pageX: number;
+	pageY: number;
+	screenX: number;
+	screenY: number;
+}
+
 /** One step of one pointer, told by a pointer, touch or mouse event. */
-export interface PointerReport {
+export interface PointerReport extends MouseFields {
 	type: PointerEventType;
 	domEvent: PointerEvent | TouchEvent | MouseEvent;
 	/** What the DOM event was aimed at; null for a cancellation made by the tracking itself. */
 	target: EventTarget | null;
 	/** Whether the page's content had prevented the default before the tracking saw the event. */
 	isDefaultPrevented: boolean;
-	buttons: number;
 	cancelable: boolean;
-	clientX: number;
-	clientY: number;
-	ctrlKey: boolean;
 	isPrimary: boolean;
-	isTrusted: boolean;
-	metaKey: boolean;
-	pageX: number;
-	pageY: number;
 	pointerId: number;
 	pointerType: string;
-	screenX: number;
-	screenY: number;
 }
 
 /** A window, or what hears its events in its place. */
@@ -264,23 +267,20 @@ function pointerReport(
 	isDefaultPrevented: boolean,
 ): PointerReport {
 	return {
+		...readMouseFields(event),
 		type,
 		domEvent: event,
 		target: event.target,
 		isDefaultPrevented,
-		buttons: event.buttons,
 		cancelable: event.cancelable,
-		clientX: event.clientX,
-		clientY: event.clientY,
-		ctrlKey: event.ctrlKey,
 		isPrimary: event.isPrimary,
-		isTrusted: event.isTrusted,
-		metaKey: event.metaKey,
-		pageX: event.pageX,
-		pageY: event.pageY,
 		pointerId: event.pointerId,
 		pointerType: event.pointerType,
-		screenX: event.screenX,
-		screenY: event.screenY,
 	};
+}
+
+/** What events of the mouse and of pointers have in common. They themselves can't be spread. */
+export function readMouseFields(event: MouseEvent): MouseFields {
+	const { buttons, clientX, clientY, ctrlKey, isTrusted, metaKey, pageX, pageY, screenX, screenY } = event;
+	return { buttons, clientX, clientY, ctrlKey, isTrusted, metaKey, pageX, pageY, screenX, screenY };
 }

@@ -1,5 +1,10 @@
 import { isTouchTakenByContent } from "./iosZoomPreventer.ts";
-import type { InputWindow, PointerEventType, PointerReport } from "./pointerTracking.ts";
+import {
+	type InputWindow,
+	type PointerEventType,
+	type PointerReport,
+	readMouseFields,
+} from "./pointerTracking.ts";
 
 export interface TouchMouseTrackingOptions {
 	/** Where a press must begin to be tracked. */
@@ -229,23 +234,14 @@ function touchIds(touches: TouchList): number[] {
 
 function mouseReport(type: PointerEventType, event: MouseEvent): PointerReport {
 	return {
+		...readMouseFields(event),
 		type,
 		domEvent: event,
 		target: event.target,
 		isDefaultPrevented: event.defaultPrevented,
-		buttons: event.buttons,
 		cancelable: event.cancelable,
-		clientX: event.clientX,
-		clientY: event.clientY,
-		ctrlKey: event.ctrlKey,
 		isPrimary: event.button === 0,
-		isTrusted: event.isTrusted,
-		metaKey: event.metaKey,
-		pageX: event.pageX,
-		pageY: event.pageY,
 		pointerId: mousePointerId,
 		pointerType: "mouse",
-		screenX: event.screenX,
-		screenY: event.screenY,
 	};
 }

@@ -30,9 +30,12 @@ export function finishWork<Result>(work: StepwiseWork<Result>): Result {
 }
 
 /** For work that the next page waits for. Background work takes its rests sooner. */
-export async function finishUrgentWork<Result>(work: StepwiseWork<Result>): Promise<Result> {
+export async function finishUrgentWork<Result>(
+	work: StepwiseWork<Result>,
+	stretchMs = longWorkMs,
+): Promise<Result> {
 	for (;;) {
-		const restTime = performance.now() + longWorkMs;
+		const restTime = performance.now() + stretchMs;
 		do {
 			const step = work.next();
 			if (step.done) {

@@ -29,11 +29,13 @@ export function findInkGround({ backgroundLight, foregroundDark }: IPaletteOptio
 	return page && text && page.getBrightness() < text.getBrightness() ? text.toString() : null;
 }
 
+type RestingWork = Pick<BackgroundWork, "rest" | "run">;
+
 /** Puts a ground behind those pictures of a shown document that need one. */
 export async function giveInkGrounds(
 	root: Element,
 	ground: string,
-	work: BackgroundWork,
+	work: RestingWork,
 	lookForInk: LookForInk,
 ): Promise<void> {
 	const backgrounds = await work.run(findBackgrounds(root));

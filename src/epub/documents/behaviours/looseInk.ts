@@ -14,6 +14,15 @@ const lineReach = 3;
 
 /** Whether a picture has dark lines on a transparent ground: on a dark page nobody would see them. */
 export async function hasLooseInk(picture: Blob | string): Promise<boolean> {
+	const copy = typeof picture === "string" ? await loadImage(picture) : await loadCopy(picture);
+	const hasInk = showsLooseInk(copy);
+	if ("close" in copy) {
+		copy.close();
+	}
+	return hasInk;
+}
+
+export function showsLooseInk(picture: CanvasImageSource): boolean {
 	const context = document.createElement("canvas").getContext("2d");
 	if (!context) {
 		return false;
@@ -22,11 +31,7 @@ export async function hasLooseInk(picture: Blob | string): Promise<boolean> {
 	context.canvas.height = firstSide;
 	context.imageSmoothingQuality = "high";
 	context.globalCompositeOperation = "copy";
-	const copy = typeof picture === "string" ? await loadImage(picture) : await loadCopy(picture);
-	context.drawImage(copy, 0, 0, firstSide, firstSide);
-	if ("close" in copy) {
-		copy.close();
-	}
+	context.drawImage(picture, 0, 0, firstSide, firstSide);
 	// By halves: at one go thin lines fall between the pixels in WebKit.
 	for (let from = firstSide; from > side; from /= 2) {
 		context.drawImage(context.canvas, 0, 0, from, from, 0, 0, from / 2, from / 2);

@@ -1,6 +1,6 @@
 import { isElement, localNameOf, parentOf } from "../../../core/dom/documentMembers.ts";
 import {
-	EngineEventTargetNodeUtils,
+	copyEventTarget,
 	type EventTargetXmlElementNodeData,
 } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { VisibleContentRectType } from "../../../core/readingsystem/viewEnumerations.ts";
@@ -92,7 +92,7 @@ export function getItemNodeData({ start, end }: VisibleContentItem): EventTarget
 	range.setEnd(end.node, end.offset);
 	const container = range.commonAncestorContainer;
 	const element = isElement(container) ? container : parentOf(container);
-	return EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element);
+	return copyEventTarget(element);
 }
 
 /** Inline elements cut a line of text into pieces, and the reader sees one line. */

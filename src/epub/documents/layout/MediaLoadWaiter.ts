@@ -40,11 +40,19 @@ export class MediaLoadWaiter implements IDocumentProcessor {
 		const start = performance.now();
 		this.#onLoaded(document);
 		await restAfterLongWork(start);
-		// All sizes are read before the first is written: each change would cost another layout.
-		const writes = measures.map((measure) => measure());
-		for (const write of writes) {
-			write();
-		}
+		writeSizes(measures);
+	}
+}
+
+/** The same for videos only. */
+export async function fixVideoSizes(videos: readonly HTMLVideoElement[]): Promise<void> {
+	writeSizes(await Promise.all(videos.map(waitForVideo)));
+}
+
+/** All sizes are read before the first is written: each change would cost another layout. */
+function writeSizes(measures: readonly MeasureSize[]): void {
+	for (const write of measures.map((measure) => measure())) {
+		write();
 	}
 }
 

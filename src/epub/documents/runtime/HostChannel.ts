@@ -1,6 +1,5 @@
 import type { IPostMessageHandler } from "../../../containers/messaging/PostMessageChannel.ts";
 import { WindowPostMessageChannel } from "../../../containers/messaging/WindowPostMessageChannel.ts";
-import { AsyncTaskQueue } from "../../../core/tasks/AsyncTaskQueue.ts";
 import type {
 	DocumentNotification,
 	DocumentRequest,
@@ -29,7 +28,9 @@ interface Answers {
 /** The way to the window around the document: the reader page, or the document that holds this one in a frame. */
 export class HostChannel {
 	readonly #channel: WindowPostMessageChannel;
-	readonly #requests = new AsyncTaskQueue(maxConcurrentRequests);
+	#freeRequests = maxConcurrentRequests;
+	/** Let the requests that wait go on, in their order. */
+	readonly #waiting: (() => void)[] = [];
 
 	constructor(handler: IPostMessageHandler) {
 		this.#channel = new WindowPostMessageChannel(window, window.parent, "*", namespace, timeoutMs, handler);
@@ -40,10 +41,25 @@ export class HostChannel {
 	}
 
 	/** The host knows the answers' form, and is trusted. A `timeout` of 0 milliseconds means the usual one. */
-	request<Request extends DocumentRequest>(message: Request, timeout = 0): Promise<Answers[Request["type"]]> {
-		return this.#requests.scheduleTask(
-			() => this.#channel.sendRequest(message, undefined, timeout) as Promise<Answers[Request["type"]]>,
-		);
+	async request<Request extends DocumentRequest>(
+		message: Request,
+		timeout = 0,
+	): Promise<Answers[Request["type"]]> {
+		if (this.#freeRequests === 0) {
+			await new Promise<void>((resolve) => this.#waiting.push(resolve));
+		} else {
+			this.#freeRequests--;
+		}
+		try {
+			return (await this.#channel.sendRequest(message, undefined, timeout)) as Answers[Request["type"]];
+		} finally {
+			const next = this.#waiting.shift();
+			if (next) {
+				next();
+			} else {
+				this.#freeRequests++;
+			}
+		}
 	}
 
 	notify(message: DocumentNotification): void {

@@ -1,10 +1,10 @@
 import { removeAttribute, rootOf } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
-import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { finishUrgentWork, type StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { callBehaviours } from "../behaviours/callBehaviours.ts";
 import type { IElementBehaviour } from "../behaviours/ElementBehaviourRegistry.ts";
 import { giveInkGrounds } from "../behaviours/inkGrounds.ts";
-import { hasLooseInk } from "../behaviours/looseInk.ts";
+import { loadImage, showsLooseInk } from "../behaviours/looseInk.ts";
 import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElementHighlighter.ts";
 import { createMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
@@ -45,6 +45,9 @@ import { serveModules } from "./sources/modules.ts";
 import { installScriptAndStyleSources } from "./sources/textSources.ts";
 import { watchElements } from "./sources/watchElements.ts";
 import { insertStylesheets } from "./stylesheets.ts";
+
+/** Pictures are looked at so long before the document gets to do something else. */
+const sliceMs = 10;
 
 /** The document around this script: put together as the host says, and then run as its author wrote it. */
 export class RuntimeDocument {
@@ -90,7 +93,7 @@ export class RuntimeDocument {
 		this.#images = new ImageSourceProxy(host);
 		installBackgroundImages(host);
 		installScriptAndStyleSources(host);
-		installWindowShim(host, init.scaleFactor);
+		installWindowShim(host, init);
 		this.#endLoading = postponeLoadEvents();
 		this.#highlighter = new MediaOverlayElementHighlighter(
 			createMediaOverlayClasses(
@@ -159,8 +162,15 @@ export class RuntimeDocument {
 		if (inkGround) {
 			await this.#pictures;
 			// What can't be read, such as a picture of the web, stays as it is.
-			const lookForInk = (url: string) => hasLooseInk(url).catch(() => false);
-			await giveInkGrounds(this.#root, inkGround, new BackgroundWork(), lookForInk);
+			const lookForInk = (url: string) =>
+				loadImage(url)
+					.then(showsLooseInk)
+					.catch(() => false);
+			const work = {
+				rest: async () => {},
+				run: <Result>(steps: StepwiseWork<Result>) => finishUrgentWork(steps, sliceMs),
+			};
+			await giveInkGrounds(this.#root, inkGround, work, lookForInk);
 		}
 	}
 
@@ -172,7 +182,7 @@ export class RuntimeDocument {
 		this.#pointers.show();
 		this.#clicks.show();
 		if (!disableScripts) {
-			watchElements(this.#root, this.#images, this.#media);
+			watchElements(this.#root, this.#images, this.#media, this.#host);
 			this.#height.watch();
 			reportContentChange(this.#host);
 			this.#init.scripts = [];

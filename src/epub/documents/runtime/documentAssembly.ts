@@ -15,7 +15,7 @@ import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { readImageSource } from "../behaviours/mediaSources.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
-import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
+import { fixVideoSizes } from "../layout/MediaLoadWaiter.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { createNode } from "./domRecords.ts";
 import type { ImageSourceProxy } from "./sources/ImageSourceProxy.ts";
@@ -99,20 +99,16 @@ export async function waitForFonts(root: Element): Promise<void> {
 
 /** For whole documents that flow. */
 export async function fixLayout(images: ImageSourceProxy): Promise<void> {
-	const videos = findAllInDocument(document, "video");
+	const videos = findAllInDocument(document, "video") as HTMLVideoElement[];
 	if (videos.length > 0) {
 		// A video without a poster would get a black one.
 		await waitAtMost(posterTimeoutMs, Promise.all(videos.map((video) => images.waitForSource(video))));
-	}
-	const waiter = new MediaLoadWaiter();
-	for (const video of videos) {
-		waiter.leaveElement(video, "video");
 	}
 	// Pictures with a size in the book have their place before they come, and the first page needn't wait for them. No size is
 	// written down for the others: scripts put other pictures into the same elements.
 	const pictures = findAllInDocument(document, "img:not([width][height])") as HTMLImageElement[];
 	await Promise.all([
-		waiter.finish(document),
+		fixVideoSizes(videos),
 		...pictures.map((picture) => waitUntilImageLoaded(picture).catch(() => {})),
 	]);
 	await finishUrgentWork(fitDocumentIntoWidth(document, []));

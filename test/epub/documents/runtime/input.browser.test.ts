@@ -187,21 +187,24 @@ it("tells which drags the book keeps to itself", async () => {
 		`for (const [type, Kind] of [["pointerdown", PointerEvent], ["touchstart", Event], ["pointermove", PointerEvent],
 			["touchmove", Event], ["pointermove", PointerEvent], ["pointerup", PointerEvent]]) send($("${id}"), type, {}, Kind);`;
 	await run({
-		body: `<p id="started">x</p><p id="moved">x</p><input id="slider" type="range"/><p id="free">x</p>`,
+		body: `<p id="started">x</p><p id="moved">x</p><input id="slider" type="range"/><p id="free">x</p>
+			<p id="captured">x</p>`,
 		scripts: [
 			`$("started").addEventListener("touchstart", (event) => event.preventDefault());
 			$("moved").addEventListener("touchmove", (event) => event.preventDefault());
-			${["started", "moved", "slider", "free"].map(drag).join("")}`,
+			$("captured").addEventListener("pointerdown", ({ target, pointerId }) => target.setPointerCapture(pointerId));
+			${["started", "moved", "slider", "free", "captured"].map(drag).join("")}`,
 		],
 	});
 	const prevented = frame
 		.ofType("POINTER_EVENT")
 		.map(({ engineEventDef }) => (engineEventDef as Fields).defaultPrevented);
-	expect([0, 4, 8, 12].map((start) => prevented.slice(start, start + 3))).toEqual([
+	expect([0, 4, 8, 12, 16].map((start) => prevented.slice(start, start + 3))).toEqual([
 		[false, true, true],
 		[false, false, true],
 		[true, true, true],
 		[false, false, false],
+		[true, true, true],
 	]);
 });
 
@@ -289,12 +292,16 @@ it("asks the book's scripts when an answer is submitted", async () => {
 	await run({
 		body: `<form id="f"><input id="i" required="required"/><button id="b">Check</button></form>`,
 		scripts: [
-			`$("f").onsubmit = () => { tell("submitted", $("i").value); return false };
+			`$("f").onsubmit = ({ submitter }) => { tell("submitted", $("i").value, submitter?.id); return false };
 			$("b").click();
 			$("i").value = "42";
-			$("b").click();`,
+			$("b").click();
+			$("f").requestSubmit();`,
 		],
 	});
-	expect(frame.told[0]).toEqual(["submitted", "42"]);
+	expect(frame.told.slice(0, 2)).toEqual([
+		["submitted", "42", "b"],
+		["submitted", "42", null],
+	]);
 	expect(clicks().map(({ defaultPrevented }) => defaultPrevented)).toEqual([true, true]);
 });

@@ -9,13 +9,14 @@ import {
 } from "../../../../core/dom/documentMembers.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { addIosClickListeners } from "../../../../engine/input/iosClickWorkaround.ts";
+import { readMouseFields } from "../../../../engine/input/pointerTracking.ts";
 import { findLinkHref, findPlatformLink } from "../../behaviours/linkTargets.ts";
 import { IFrameMessageType } from "../../scripted/iframeMessages.ts";
 import { getAppleSystemVersion } from "../appleSystem.ts";
 import type { HostChannel } from "../HostChannel.ts";
 import { appendToHead } from "../stylesheets.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
-import { createPlaceFields, getNodePosition } from "./eventFields.ts";
+import { createWindowFields, getNodePosition } from "./eventFields.ts";
 
 /** Tells of clicks. Where links lead is for the reader page to decide. */
 export class ClickReporter {
@@ -52,7 +53,8 @@ export class ClickReporter {
 				type: IFrameMessageType.MOUSE_EVENT,
 				engineEventType,
 				engineEventDef: {
-					...createPlaceFields(event, event, this.#interceptor),
+					...readMouseFields(event),
+					...createWindowFields(event, this.#interceptor),
 					...getNodePosition(event.target),
 					defaultPrevented: event.defaultPrevented,
 					href,
@@ -75,7 +77,19 @@ function takeLink(event: Event): string {
 		runScriptLink(link);
 		return "";
 	}
+	if (link.startsWith("#")) {
+		tellHash(link);
+	}
 	return findLinkHref(element) ?? "";
+}
+
+/** Scripts change what they show by it. A new entry of the history would take the way back from the app. */
+function tellHash(link: string): void {
+	const { hash, href: oldURL } = location;
+	history.replaceState(history.state, "", link);
+	if (location.hash !== hash) {
+		window.dispatchEvent(new HashChangeEvent("hashchange", { oldURL, newURL: location.href }));
+	}
 }
 
 /** Browsers don't run them in sandboxed frames. */

@@ -1,7 +1,7 @@
 import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { getAttribute, isElement, parentOf, selectionOf } from "../../../../core/dom/documentMembers.ts";
 import {
-	EngineEventTargetNodeUtils,
+	copyEventTarget,
 	type EventTargetXmlElementNodeData,
 } from "../../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { Logger } from "../../../../core/logging/Logger.ts";
@@ -119,8 +119,7 @@ export class DocumentEventInterceptor {
 	getNodeData(event: Event): EventTargetXmlElementNodeData | null {
 		const record = this.#recordOf(event);
 		if (record.nodeData === undefined) {
-			const node = event.target instanceof Node ? event.target : null;
-			record.nodeData = EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(node);
+			record.nodeData = copyEventTarget(event.target instanceof Node ? event.target : null);
 		}
 		return record.nodeData;
 	}

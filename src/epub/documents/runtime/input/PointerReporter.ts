@@ -1,17 +1,27 @@
 import { bodyOf, rootOf } from "../../../../core/dom/documentMembers.ts";
-import { type PointerReport, PointerTracking } from "../../../../engine/input/pointerTracking.ts";
+import { isWebKit } from "../../../../core/platform/isWebKit.ts";
+import {
+	type ActivePointer,
+	type PointerReport,
+	PointerTracking,
+} from "../../../../engine/input/pointerTracking.ts";
+import { findScrolling, isSideways } from "../../../../engine/input/scrollingBoxes.ts";
 import { TouchMouseTracking } from "../../../../engine/input/touchMouseTracking.ts";
 import { IFrameMessageType, type InitMessage } from "../../scripted/iframeMessages.ts";
 import { isIos } from "../appleSystem.ts";
 import type { HostChannel } from "../HostChannel.ts";
+import { overrideMethod } from "../platform/memberOverride.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
-import { createPlaceFields, getNodePosition, noPosition } from "./eventFields.ts";
+import { createWindowFields, getNodePosition, noPosition } from "./eventFields.ts";
 import { guardAgainstIosZoom } from "./iosZoomGuard.ts";
 
 type PointerOptions = Pick<
 	InitMessage,
 	"forceTouchEvents" | "includeContentLocationInPointerMoveEvents" | "isMouseSwipeNavigationAllowed"
 >;
+
+/** Browsers scroll texts in them, and move the handles of sliders and players. */
+const controls = "audio, input, textarea, video";
 
 /** Tells how pointers go down, move and are lifted. */
 export class PointerReporter {
@@ -21,6 +31,8 @@ export class PointerReporter {
 	readonly #tracking: PointerTracking | TouchMouseTracking;
 	#lastTarget: EventTarget | null = null;
 	#isTouchTaken = false;
+	/** The same before the tracking captures the pointer. */
+	#isPressTaken = false;
 
 	constructor(interceptor: DocumentEventInterceptor, host: HostChannel, options: PointerOptions) {
 		this.#interceptor = interceptor;
@@ -34,8 +46,26 @@ export class PointerReporter {
 		};
 		if (!options.forceTouchEvents && "onpointerdown" in window) {
 			const isMouseSwipeAllowed = options.isMouseSwipeNavigationAllowed;
-			this.#tracking = new PointerTracking({ ...parts, isMouseSwipeAllowed });
-			// Books keep what is dragged from the reader by touch events as well, which follow those of the pointer.
+			this.#tracking = new PointerTracking({
+				...parts,
+				...(!isWebKit() && { isGestureActive: isForReader }),
+				isMouseSwipeAllowed,
+			});
+			// Books keep what is dragged from the reader in several ways. Touch events follow those of the pointer.
+			interceptor.addHandler(
+				"pointerdown",
+				() => {
+					this.#isTouchTaken = false;
+				},
+				"capture",
+			);
+			interceptor.addHandler("pointerdown", () => {
+				this.#isPressTaken = this.#isTouchTaken;
+			});
+			overrideMethod(window.Element.prototype, "setPointerCapture", (_element, args, platform) => {
+				this.#isTouchTaken = true;
+				platform(...args);
+			});
 			for (const type of ["touchstart", "touchmove"]) {
 				interceptor.addHandler(type, (event) => {
 					this.#isTouchTaken ||= event.defaultPrevented;
@@ -61,8 +91,10 @@ export class PointerReporter {
 	}
 
 	#report(report: PointerReport): void {
-		const { type, domEvent, target } = report;
-		this.#isTouchTaken &&= type !== "pointerdown";
+		const { type, domEvent, target, cancelable, isDefaultPrevented, ...place } = report;
+		if (type === "pointerdown") {
+			this.#isTouchTaken = this.#isPressTaken;
+		}
 		const hasPosition =
 			type === "pointerdown" ||
 			type === "pointerup" ||
@@ -73,17 +105,26 @@ export class PointerReporter {
 			type: IFrameMessageType.POINTER_EVENT,
 			engineEventType: type,
 			engineEventDef: {
-				...createPlaceFields(report, domEvent, this.#interceptor),
+				...place,
+				...createWindowFields(domEvent, this.#interceptor),
 				...(hasPosition ? getNodePosition(target) : noPosition),
-				defaultPrevented: report.isDefaultPrevented || this.#isTouchTaken || isSlider(target),
+				defaultPrevented: isDefaultPrevented || this.#isTouchTaken || isSlider(target),
 				href: "",
-				isPrimary: report.isPrimary,
 				nodeData: isSameTarget ? undefined : this.#interceptor.getNodeData(domEvent),
-				pointerId: report.pointerId,
-				pointerType: report.pointerType,
 			},
 		});
 	}
+}
+
+/** Whether neither the browser nor something in the document has a use for a finger that moves over this place. */
+function isForReader(target: EventTarget | null, finger?: ActivePointer): boolean {
+	const root = rootOf(document);
+	if (!root || !finger || !(target instanceof Element) || target.closest(controls)) {
+		return false;
+	}
+	const isAcross = isSideways(finger);
+	const isPanned = !isAcross && getComputedStyle(root).touchAction !== "none";
+	return !isPanned && findScrolling(target, isAcross) !== "scrolling";
 }
 
 /** Browsers move its handle without preventing anything. */

@@ -1,6 +1,5 @@
 import { childIndexOf } from "../../../../core/dom/childIndexOf.ts";
 import { isElement, parentOf } from "../../../../core/dom/documentMembers.ts";
-import type { MousePositionRecord } from "../../../../engine/events/inputEvents.ts";
 import { nodePathFromContentRoot } from "../../dom/domPositions.ts";
 import type { MouseEventFields } from "../../scripted/iframeMessages.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
@@ -18,28 +17,13 @@ export function getNodePosition(node: EventTarget | null): TargetPosition {
 		: noPosition;
 }
 
-interface EventWithPlace extends MousePositionRecord {
-	readonly isTrusted: boolean;
-}
-
-/** What clicks and pointers have in common; the rest the caller knows. */
-export function createPlaceFields(
-	place: EventWithPlace,
+/** What the page has to know of clicks and pointers besides their place. */
+export function createWindowFields(
 	event: Event,
 	interceptor: DocumentEventInterceptor,
-): Omit<MouseEventFields, "containerPath" | "defaultPrevented" | "href" | "nodeData" | "nodeOffset"> {
+): Pick<MouseEventFields, "processedByDocument" | "windowInnerHeight" | "windowInnerWidth"> {
 	return {
-		buttons: place.buttons,
-		clientX: place.clientX,
-		clientY: place.clientY,
-		ctrlKey: place.ctrlKey,
-		isTrusted: place.isTrusted,
-		metaKey: place.metaKey,
-		pageX: place.pageX,
-		pageY: place.pageY,
 		processedByDocument: interceptor.isProcessed(event),
-		screenX: place.screenX,
-		screenY: place.screenY,
 		windowInnerHeight: window.innerHeight,
 		windowInnerWidth: window.innerWidth,
 	};

@@ -10,14 +10,21 @@ export function emulateFormSubmission(interceptor: DocumentEventInterceptor): vo
 	interceptor.addHandler("click", (event) => {
 		const button = event.defaultPrevented ? null : findSubmitButton(event.target);
 		const form = button?.disabled ? null : button?.form;
-		if (!form) {
-			return;
+		if (form) {
+			submit(form, button);
+			event.preventDefault();
 		}
-		if (form.noValidate || button?.formNoValidate || form.reportValidity()) {
-			form.dispatchEvent(new Event("submit", { bubbles: true, cancelable: true }));
-		}
-		event.preventDefault();
 	});
+	HTMLFormElement.prototype.requestSubmit = function (button) {
+		submit(this, (button as SubmitButton | undefined) ?? null);
+	};
+}
+
+function submit(form: HTMLFormElement, submitter: SubmitButton | null): void {
+	if (form.noValidate || submitter?.formNoValidate || form.reportValidity()) {
+		const event = new Event("submit", { bubbles: true, cancelable: true });
+		form.dispatchEvent(Object.assign(event, { submitter }));
+	}
 }
 
 function findSubmitButton(target: EventTarget | null): SubmitButton | null {

@@ -1,4 +1,4 @@
-import { localNameOf } from "../../../../core/dom/documentMembers.ts";
+import { localNameOf, removeAttribute } from "../../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../../core/logging/logFailure.ts";
 import { getPictureUrl, setPictureUrl } from "../../preparation/pictureUrls.ts";
 import type { HostChannel } from "../HostChannel.ts";
@@ -31,8 +31,9 @@ export class ImageSourceProxy {
 	/** Gives an element that names a file by itself its picture. */
 	adopt(element: Element): void {
 		const source = getPictureUrl(element);
-		if (source && !this.#uses.has(element)) {
-			this.#setSource(element, source);
+		if (source && !this.#uses.has(element) && this.#setSource(element, source)) {
+			// The browser would look there first, and find nothing.
+			removeAttribute(element, "srcset");
 		}
 	}
 

@@ -4,7 +4,7 @@ import {
 	removeAttribute,
 	setAttribute,
 } from "../../../../core/dom/documentMembers.ts";
-import { EngineEventTargetNodeUtils } from "../../../../core/dom/EngineEventTargetNodeUtils.ts";
+import { copyEventTarget } from "../../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { Logger } from "../../../../core/logging/Logger.ts";
 import { logFailure } from "../../../../core/logging/logFailure.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
@@ -217,7 +217,7 @@ export class MediaElementProxy {
 				type: IFrameMessageType.MEDIA_ELEMENT_EVENT,
 				engineEventType,
 				instanceId,
-				nodeData: EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element),
+				nodeData: copyEventTarget(element),
 				...position,
 				...state,
 			});

@@ -1,7 +1,7 @@
 import { rootOf } from "../../../../core/dom/documentMembers.ts";
 import { logFailureAsWarning } from "../../../../core/logging/logFailure.ts";
 import type { HostChannel } from "../HostChannel.ts";
-import { overrideMethod } from "../platform/memberOverride.ts";
+import { overrideMethod, overrideProperty } from "../platform/memberOverride.ts";
 import { fetchImageUrl, isDirectUrl } from "./bookResources.ts";
 
 const property = "background-image";
@@ -18,8 +18,14 @@ export function installBackgroundImages(host: HostChannel): void {
 	overrideMethod(prototype, "setProperty", (style, args, platform) => {
 		platform(...args);
 		if (settingProperties.test(args[0])) {
-			showImage(style, host).catch(logFailureAsWarning);
+			showBackground(style, host);
 		}
+	});
+	overrideProperty(prototype, "cssText", {
+		set: (style, value, platform) => {
+			platform.set(style, value);
+			showBackground(style, host);
+		},
 	});
 	for (const [member, name] of Object.entries({ background: "background", backgroundImage: property })) {
 		Object.defineProperty(prototype, member, {
@@ -32,6 +38,11 @@ export function installBackgroundImages(host: HostChannel): void {
 			},
 		});
 	}
+}
+
+/** Gives a style that names a file of the book by itself its picture. */
+export function showBackground(style: CSSStyleDeclaration, host: HostChannel): void {
+	showImage(style, host).catch(logFailureAsWarning);
 }
 
 async function showImage(style: CSSStyleDeclaration, host: HostChannel): Promise<void> {

@@ -80,7 +80,8 @@ class ModuleUrls {
 			const target = resolve(name, address);
 			return this.#files.has(target) ? `${start}${quote}${this.get(target)}${quote}` : found;
 		});
-		return createObjectUrl(new Blob([served], { type: "text/javascript" }));
+		const located = served.replace(/\bimport\.meta\.url\b/g, () => JSON.stringify(address));
+		return createObjectUrl(new Blob([located], { type: "text/javascript" }));
 	}
 
 	/** Leads from the addresses that remain to the URLs. WebKit has no import maps in XHTML, so nothing else needs one. */

@@ -1,12 +1,29 @@
 import { findAll, isElement } from "../../../../core/dom/documentMembers.ts";
+import type { HostChannel } from "../HostChannel.ts";
+import { overrideMethod } from "../platform/memberOverride.ts";
+import { showBackground } from "./backgroundImages.ts";
 import type { ImageSourceProxy } from "./ImageSourceProxy.ts";
 import type { MediaElementProxy } from "./MediaElementProxy.ts";
 
 const mediaSelector = "audio, video";
 const sourceSelector = `img, image, ${mediaSelector}`;
 
-/** Serves the pictures, sounds and films that scripts put into the document. */
-export function watchElements(root: Element, images: ImageSourceProxy, media: MediaElementProxy): void {
+/** Serves the pictures, sounds and films that scripts put into the document, or into elements of their own making. */
+export function watchElements(
+	root: Element,
+	images: ImageSourceProxy,
+	media: MediaElementProxy,
+	host: HostChannel,
+): void {
+	watch(root, images, media, host);
+	overrideMethod(window.Element.prototype, "attachShadow", (_element, args, platform) => {
+		const shadow = platform(...args) as ShadowRoot;
+		watch(shadow, images, media, host);
+		return shadow;
+	});
+}
+
+function watch(root: Node, images: ImageSourceProxy, media: MediaElementProxy, host: HostChannel): void {
 	new MutationObserver((records) => {
 		for (const { addedNodes, removedNodes } of records) {
 			for (const node of removedNodes) {
@@ -20,6 +37,9 @@ export function watchElements(root: Element, images: ImageSourceProxy, media: Me
 					if (element instanceof HTMLMediaElement) {
 						media.adopt(element);
 					}
+				}
+				for (const element of findElements(node, "[style*='url(']")) {
+					showBackground((element as HTMLElement).style, host);
 				}
 			}
 		}
