@@ -146,6 +146,8 @@ const deepestOutline = 100;
 
 /** The page rests between the steps of a drawing, and a text is one. */
 const longestText = 500;
+/** The same where each letter is a drawing, which can have a thousand lines. */
+const longestDrawnText = 16;
 
 /** Of the layers that parts of a page belong to, for all parts together. A few bytes can name a million for each. */
 const mostLayerTests = 1_000_000;
@@ -193,8 +195,8 @@ export const workerLimits = [
 `,
 		`  addOp(fn, args) {
     if (fn === OPS.showText) {
-      // Letters can be drawings of a thousand lines.
-      const longest = args[0].some(glyph => glyph?.operatorListId !== undefined) ? 1 : ${longestText};
+      const areDrawn = args[0].some(glyph => glyph?.operatorListId !== undefined);
+      const longest = areDrawn ? ${longestDrawnText} : ${longestText};
       if (args[0].length > longest) {
         for (let i = 0; i < args[0].length; i += longest) {
           this.addOp(fn, [args[0].slice(i, i + longest)]);
