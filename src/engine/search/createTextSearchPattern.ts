@@ -28,13 +28,12 @@ export function createTextSearchPattern(
 	hasLineHyphens = false,
 ): RegExp | null {
 	const folded = foldText(text);
-	if (!/\S/.test(folded)) {
+	const isRightToLeft = rightToLeftLetter.test(folded);
+	const typed = isRightToLeft ? folded.replace(new RegExp(rightToLeftMarks, "gu"), "") : folded;
+	if (!/\S/.test(typed)) {
 		return null;
 	}
-	const isRightToLeft = rightToLeftLetter.test(folded);
-	const words = (isRightToLeft ? folded.replace(new RegExp(rightToLeftMarks, "gu"), "") : folded).split(
-		/\s+/,
-	);
+	const words = typed.split(/\s+/);
 	const sameSigns = [apostrophes, quotationMarks, ...(isRightToLeft ? turnedSigns : [])];
 	const writeAnyCase = (letter: string, between: string) =>
 		/^(?:ss|ß)$/iu.test(letter) ? `(?:s${between}s|ß)` : furtherCases[letter];

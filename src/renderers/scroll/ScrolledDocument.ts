@@ -1,6 +1,6 @@
 import { RenderableState } from "../../core/readingsystem/viewEnumerations.ts";
 import type { IReaderDocument } from "../../engine/contracts/publication.ts";
-import { CustomContentPage } from "../../engine/view/pages/CustomContentPage.ts";
+import { isFailureNotice } from "../../engine/view/pages/CustomContentPage.ts";
 import type { IRenderableDocumentPage } from "../../engine/view/renderableTypes.ts";
 import type { IRendererRuntimeHost } from "../../engine/view/rendererTypes.ts";
 import { createAbortedError } from "../RendererError.ts";
@@ -82,7 +82,7 @@ export class ScrolledDocument {
 				this.#load = null;
 				this.#page = page;
 				// A notice that the document can't be shown has no height of its own.
-				this.container.style.minHeight = page instanceof CustomContentPage ? "100%" : "";
+				this.container.style.minHeight = isFailureNotice(page) ? "100%" : "";
 				return page;
 			},
 			(error) => {

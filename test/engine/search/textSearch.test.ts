@@ -47,6 +47,7 @@ it.each<[string, string[], string, OptionsPatch<ITextSearchQueryOptions>, string
 	["brackets that are turned round", [")שנת 1948("], "(שנת 1948)", none, ["0:0-10 [)שנת 1948(]"]],
 	["vowels that nobody types", ["הוא בָּרָא כֹל"], "ברא כל", none, ["0:4-14 [בָּרָא כֹל]"]],
 	["typed vowels that the book leaves out", ["قال رجل هنا"], "رَجُلٌ", none, ["0:4-7 [رجل]"]],
+	["only a vowel", ["בָּרָא"], "\u05b8", none, []],
 	["words with signs that nobody sees", ["a\u200bb\u2060c"], "a\u00adbc", none, ["0:0-5 [a\u200bb\u2060c]"]],
 	["only signs that nobody sees", ["a\u200bb"], "\u200b", none, []],
 	["words without what is hidden", ["in<cognito>sert"], "insert", none, ["0:0-13 [insert]"]],

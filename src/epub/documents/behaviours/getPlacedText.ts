@@ -15,8 +15,12 @@ export function restoreBlanks(text: string, source: string): string {
 	if (letters !== source.replace(/\s+/g, "")) {
 		return text;
 	}
+	const sourceBlanks = findBlanks(source.trim());
+	if (sourceBlanks.size > letters.length / 2) {
+		// Letters were placed one by one, each in a line of the source.
+		return text;
+	}
 	const blanks = findBlanks(text);
-	const sourceBlanks = findBlanks(source);
 	let result = blanks.get(0) ?? "";
 	for (let end = 1; end <= letters.length; end++) {
 		const isMissing = end < letters.length && sourceBlanks.has(end);

@@ -1,6 +1,8 @@
+import { findAll, findAllInDocument, selectionOf } from "../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import type { ReaderView } from "../../../engine/view/ReaderView.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubReaderDocument } from "../../contracts.ts";
 
@@ -58,14 +60,14 @@ async function refreshWhenHad(
 		if (context.isCanceled()) {
 			return;
 		}
-		if (view.getVisibleReaderDocuments().includes(readerDocument)) {
+		if (!view.getVisibleReaderDocuments().includes(readerDocument)) {
+			pause = firstPause;
+		} else if (!isInUse(view)) {
 			pause = Math.max(pause, Math.min(2 * pause, longestPauseMs));
 			isHad = await fetchAgain().then(
 				() => true,
 				() => false,
 			);
-		} else {
-			pause = firstPause;
 		}
 	}
 	await new BackgroundWork(view.getReadingSystemEngine()).rest();
@@ -73,4 +75,17 @@ async function refreshWhenHad(
 		pauses.set(readerDocument, 2 * firstPause);
 		view.refresh(true);
 	}
+}
+
+/** Whether new pages would take from the reader what he has selected or listens to. */
+function isInUse(view: ReaderView): boolean {
+	const element = view.getElement();
+	const frames = element ? (findAll(element, "iframe") as HTMLIFrameElement[]) : [];
+	return frames.some(({ contentDocument }) => {
+		if (!contentDocument) {
+			return false;
+		}
+		const media = findAllInDocument(contentDocument, "audio, video") as HTMLMediaElement[];
+		return selectionOf(contentDocument)?.isCollapsed === false || media.some(({ paused }) => !paused);
+	});
 }

@@ -77,7 +77,8 @@ function takeLink(event: Event): string {
 		runScriptLink(link);
 		return "";
 	}
-	if (link.startsWith("#")) {
+	// WebKit lets the address be written a hundred times in half a minute only, and many links are mere buttons.
+	if (link.startsWith("#") && link !== (location.hash || "#")) {
 		tellHash(link);
 	}
 	return findLinkHref(element) ?? "";
