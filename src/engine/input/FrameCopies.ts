@@ -1,5 +1,10 @@
 import { selectionOf } from "../../core/dom/documentMembers.ts";
-import { type ClipboardOptions, getCopiedText, isPlatformCopyPrevented } from "./copiedText.ts";
+import {
+	type ClipboardOptions,
+	getCopiedText,
+	getSelectedText,
+	isPlatformCopyPrevented,
+} from "./copiedText.ts";
 import type { FrameListener, FrameWindow } from "./frameContent.ts";
 
 /**
@@ -9,10 +14,12 @@ import type { FrameListener, FrameWindow } from "./frameContent.ts";
 export class FrameCopies implements FrameListener {
 	readonly #window: FrameWindow;
 	readonly #getOptions: () => ClipboardOptions;
+	readonly #getText: (selection: Selection) => string;
 
-	constructor(window: FrameWindow, getOptions: () => ClipboardOptions) {
+	constructor(window: FrameWindow, getOptions: () => ClipboardOptions, getText = getSelectedText) {
 		this.#window = window;
 		this.#getOptions = getOptions;
+		this.#getText = getText;
 		window.addEventListener("copy", this, true);
 	}
 
@@ -29,7 +36,7 @@ export class FrameCopies implements FrameListener {
 		const selection = selectionOf(this.#window.document);
 		// A mere caret would empty the clipboard.
 		if (options.allowCopy && clipboardData && selection && !selection.isCollapsed) {
-			clipboardData.setData("text/plain", getCopiedText(selection, options));
+			clipboardData.setData("text/plain", getCopiedText(this.#getText(selection), options));
 			event.preventDefault();
 		}
 	}

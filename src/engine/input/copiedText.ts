@@ -14,10 +14,8 @@ export function getSelectedText(selection: Selection): string {
 }
 
 /** What a copy puts on the clipboard. */
-export function getCopiedText(selection: Selection, options: ClipboardOptions): string {
-	return (
-		(options.textToPrependOnCopy ?? "") + getSelectedText(selection) + (options.textToAppendOnCopy ?? "")
-	);
+export function getCopiedText(selectedText: string, options: ClipboardOptions): string {
+	return (options.textToPrependOnCopy ?? "") + selectedText + (options.textToAppendOnCopy ?? "");
 }
 
 /** Whether the platform must not copy by itself: nothing may leave, or the text leaves with additions. */

@@ -1,9 +1,9 @@
-import { getSelectedText } from "../../../engine/input/copiedText.ts";
 import type { SelectableContent } from "../../../engine/input/FrameSelection.ts";
 import type { FrameContent, FrameWindow } from "../../../engine/input/frameContent.ts";
 import { domPositionFromPoint } from "../dom/domPositions.ts";
 import { type DocumentEngineEvents, toElement } from "./documentEngineEvents.ts";
 import { getPlacedText } from "./getPlacedText.ts";
+import { getTextWithoutReadings } from "./getTextWithoutReadings.ts";
 import { createMediaResourceForElement } from "./MediaResource.ts";
 
 /** Moves come a hundred times a second, and nobody asks what picture they cross. */
@@ -33,6 +33,8 @@ export function createDocumentFrameContent(
 			const end = collapsed ? null : domPositionFromPoint(endContainer, endOffset);
 			return start && locatorContext.createContentLocationFromPreparedDom(start, end, processedDocument);
 		},
-		getSelectedText: processedDocument.getReaderDocument().isReflowable() ? getSelectedText : getPlacedText,
+		getSelectedText: processedDocument.getReaderDocument().isReflowable()
+			? getTextWithoutReadings
+			: getPlacedText,
 	};
 }

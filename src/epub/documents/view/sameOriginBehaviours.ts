@@ -69,7 +69,10 @@ export function createSameOriginBehaviourFactories(
 			(element) => isPausing(element) && hasAnimations(element),
 			(element) => new PauseAnimationStylesheetBehaviour(element),
 		),
-		listen((root) => new FrameCopies(getWindow(root), () => options.clipboardOptions)),
+		listen(
+			(root) =>
+				new FrameCopies(getWindow(root), () => options.clipboardOptions, getContent(root).getSelectedText),
+		),
 		transitions &&
 			forFirstElement(
 				(_element, localName) => localName === "head",

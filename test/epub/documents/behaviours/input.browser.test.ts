@@ -200,4 +200,17 @@ describe("copying", () => {
 		expect(send(find("#p"), "copy", { clipboardData }, "ClipboardEvent")).toBe(isPrevented);
 		expect(clipboardData.getData("text/plain")).toBe(expected);
 	});
+
+	it.each([
+		["leaves out the readings over words", "body", "海は静か"],
+		["gives a reading that is selected alone", "rt", "うみ"],
+	])("%s", async (_, selector, expected) => {
+		await show({
+			body: "<p><ruby>海<rp>(</rp><rt>うみ</rt><rp>)</rp></ruby>は\n<ruby>静<rt>しず</rt></ruby>か</p>",
+		});
+		frameDocument.getSelection()?.selectAllChildren(find(selector));
+		const clipboardData = new frameWindow.DataTransfer();
+		send(find("p"), "copy", { clipboardData }, "ClipboardEvent");
+		expect(clipboardData.getData("text/plain").replace(/\s/g, "")).toBe(expected);
+	});
 });

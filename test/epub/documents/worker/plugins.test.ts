@@ -800,7 +800,10 @@ describe("plugins that report", () => {
 	});
 
 	it.each([
-		["a{transform:rotateY(9deg) translate3d(1px,2px,3px)}", [/transform: translate\(1px,2px\) !important/]],
+		[
+			"a{transform:rotateY(9deg) translate3d(1px,2px,3px) rotateZ(4deg) scale3d(2,2,1)}",
+			[/transform: translate\(1px,2px\) rotate\(4deg\) scale\(2,2\) !important/],
+		],
 		["a{transform:matrix3d(1)}", [/transform: none !important/]],
 		["a{--b:9999px;height:var(--b)}", [/height: auto !important/]],
 		["a{height:100vh;border-radius:9999px;margin:0 0 0 -9999px}", []],

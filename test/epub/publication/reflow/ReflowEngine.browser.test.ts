@@ -498,6 +498,15 @@ describe("media", () => {
 		expect(shrunk?.shrinkAmount).toBeLessThan(shrunk?.maxShrinkAmount ?? 0);
 	});
 
+	it.each([
+		["beside a title", "", true],
+		["under a title that would outgrow them", "position: absolute; top: 0", false],
+	])("shrink for the text behind them %s", async (_, style, isShrunk) => {
+		const picture = `<div style="position: relative">${image(300, 400)}<div style="${style}">Title</div></div>`;
+		const [page] = cutPages(await openPageFrame(picture + lines(14), ownStyles));
+		expect(page?.pageContent.querySelector("[data-lumestra-shrinking-element]") !== null).toBe(isShrunk);
+	});
+
 	it("make room for their caption", async () => {
 		const html = `<figure>${image(200, 900)}<figcaption>Caption</figcaption></figure>${lines(40)}`;
 		const [text] = textsOf(cutPages(await openPageFrame(html, ownStyles)));

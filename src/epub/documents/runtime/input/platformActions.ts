@@ -1,6 +1,10 @@
 import { isElement, localNameOf, parentOf, selectionOf } from "../../../../core/dom/documentMembers.ts";
 import { preventDefault } from "../../../../engine/input/blockingBehaviours.ts";
-import { getCopiedText, isPlatformCopyPrevented } from "../../../../engine/input/copiedText.ts";
+import {
+	getCopiedText,
+	getSelectedText,
+	isPlatformCopyPrevented,
+} from "../../../../engine/input/copiedText.ts";
 import { mediaElements } from "../../dom/mediaElements.ts";
 import type { InitMessage } from "../../scripted/iframeMessages.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
@@ -26,7 +30,7 @@ function copy(event: ClipboardEvent, options: InitMessage): void {
 	const selection = selectionOf(document);
 	// A mere caret would empty the clipboard.
 	if (options.allowCopy && event.clipboardData && selection && !selection.isCollapsed) {
-		event.clipboardData.setData("text/plain", getCopiedText(selection, options));
+		event.clipboardData.setData("text/plain", getCopiedText(getSelectedText(selection), options));
 		event.preventDefault();
 	}
 }

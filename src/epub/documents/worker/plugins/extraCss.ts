@@ -36,8 +36,6 @@ export const defaultReflowableCss: StylesheetPlugin<"defaultReflowableCss"> = (s
 	styles.addBefore(":where(img, svg, audio, video, canvas, iframe, object, embed) {max-width: 100%}");
 	// Text around them that goes on from the page before has no indent, but blocks inside it would inherit that.
 	styles.addBefore(":where([data-lumestra-continued] > *) {text-indent: var(--lumestra-indent)}");
-	// Readings over words would stand in the middle of selected and copied text.
-	styles.addBefore(":where(rt, rp) {-webkit-user-select: none; user-select: none}");
 	const start = "[data-lumestra-fragmented-at-start]";
 	const end = "[data-lumestra-fragmented-at-end]";
 	const noMargin = options.removeTopMarginsOnFragmentedElements ? "; margin-top: 0 !important" : "";

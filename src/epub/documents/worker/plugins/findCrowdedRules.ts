@@ -181,8 +181,9 @@ export function isTurned({ name }: CssDeclaration): boolean {
 /** Leaves an element at its place in the plane: words of fixed pages can be moved there, each by itself. */
 export function flattenTransform(value: string): string {
 	const flat = value
-		.replace(/translate3d\(([^,()]*,[^,()]*),[^()]*\)/gi, "translate($1)")
-		.replace(/(?:translatez|rotate(?:[xy]|3d)|perspective)\([^()]*\)/gi, "");
+		.replace(/(translate|scale)3d\(([^,()]*,[^,()]*),[^()]*\)/gi, "$1($2)")
+		.replace(/rotatez\(/gi, "rotate(")
+		.replace(/(?:(?:translate|scale)z|rotate(?:[xy]|3d)|perspective)\([^()]*\)/gi, "");
 	return /\S/.test(flat) && !isTurnedInSpace({ name: "transform", value: flat, important: false })
 		? flat.trim()
 		: "none";
