@@ -475,8 +475,8 @@ describe("plugins that rewrite declarations and selectors", () => {
 		[
 			"customPalette",
 			palette,
-			".a{fill:#fff;stroke:#000}",
-			".a {fill: rgb(17, 17, 17);stroke: rgb(221, 221, 221)}",
+			".a{fill:#fff;stroke:#000}.b{fill:#fcc}",
+			".a {fill: rgb(17, 17, 17);stroke: rgb(221, 221, 221)} .b {fill: rgb(58, 17, 17)}",
 		],
 		[
 			"customPalette",

@@ -1,5 +1,5 @@
 import type { IPaletteOptions } from "../../../../engine/view/readerViewOptions.ts";
-import { type CssColor, readCssColor } from "../../css/CssColor.ts";
+import { CssColor, readCssColor } from "../../css/CssColor.ts";
 import type { CssComponentValue } from "../../css/componentValues.ts";
 import { CustomPropertyCopies } from "../CustomPropertyCopies.ts";
 import type { CssDeclarationBlock } from "../cssRules.ts";
@@ -40,15 +40,18 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 	}
 	const { background, foreground, accent } = colors;
 	const copiesFor = (purpose: string, shades: Shades, unreadable: CssColor, limit: number) =>
-		new CustomPropertyCopies(styles, purpose, (value) => recolor(value, shades, unreadable, limit));
+		new CustomPropertyCopies(styles, purpose, (value) =>
+			recolor(value, shades, unreadable, (color) =>
+				color.getBrightness() > limit ? shades.light : shades.dark,
+			),
+		);
 	const grounds = copiesFor("ground", background, background.light, middle);
 	const texts = copiesFor("text", foreground, foreground.dark, lightestInk);
 	const textsOnDark = copiesFor("text-on-dark", foreground, foreground.dark, middle);
-	const shapes = copiesFor(
-		"shape",
-		{ light: background.light, dark: foreground.dark },
-		foreground.dark,
-		lightestLink,
+	const paperAndInk = { light: background.light, dark: foreground.dark };
+	const separators = copiesFor("separator", paperAndInk, foreground.dark, lightestLink);
+	const shapes = new CustomPropertyCopies(styles, "shape", (value) =>
+		recolor(value, paperAndInk, foreground.dark, (color) => moveBetween(color, paperAndInk)),
 	);
 	const links = copiesFor("link", { light: foreground.light, dark: accent }, accent, lightestLink);
 	const darkBlocks = findDarkBlocks(styles);
@@ -64,18 +67,18 @@ export const customPalette: StylesheetPlugin<"customPalette"> = (styles, palette
 		for (const declaration of block.declarations) {
 			const { name, value } = declaration;
 			if (backgroundProperty.test(name)) {
-				declaration.value = (isSeparator ? shapes : grounds).edit(value);
+				declaration.value = (isSeparator ? separators : grounds).edit(value);
 			} else if (name === "color" && value.toLowerCase() === "initial") {
 				declaration.value = foreground.dark.toString();
 			} else if (foregroundProperty.test(name)) {
-				// White shapes of a drawing are the ground of the labels on them, like the page.
+				// Shapes of a drawing are the ground of the labels on them, so their colours must stay apart.
 				const isShape = /^(?:fill|stroke)$/.test(name);
 				const inks = isOnPaper ? (isShape ? shapes : texts) : textsOnDark;
 				declaration.value = (isLink && name === "color" ? links : inks).edit(value);
 			}
 		}
 	});
-	for (const copies of [grounds, texts, textsOnDark, shapes, links]) {
+	for (const copies of [grounds, texts, textsOnDark, separators, shapes, links]) {
 		copies.write();
 	}
 	// In front of the book's own rules, but behind a page colour that another plugin set for light pages.
@@ -162,7 +165,12 @@ function isGroundDark(value: string): boolean | null {
 }
 
 /** What is a colour but can't be read gets one that can be seen. */
-function recolor(value: string, shades: Shades, unreadable: CssColor, limit: number): string {
+function recolor(
+	value: string,
+	shades: Shades,
+	unreadable: CssColor,
+	replace: (color: CssColor) => CssColor,
+): string {
 	return editComponents(value, (component) => {
 		const color = readCssColor(component);
 		if (!color) {
@@ -171,10 +179,23 @@ function recolor(value: string, shades: Shades, unreadable: CssColor, limit: num
 		if (color.alpha === 0) {
 			return null;
 		}
-		const shade = (color.getBrightness() > limit ? shades.light : shades.dark).clone();
+		const shade = replace(color).clone();
 		shade.alpha *= color.alpha;
 		return shade.toString();
 	});
+}
+
+/** White becomes the colour of the page and black that of its text, and all others lie between them as before. */
+function moveBetween(color: CssColor, { light: paper, dark: ink }: Shades): CssColor {
+	const isNight = paper.getBrightness() < ink.getBrightness();
+	const rgb = color.toRgb();
+	// Light and dark change places, but red stays red.
+	const turn = isNight ? 255 - Math.max(...rgb) - Math.min(...rgb) : 0;
+	const darkest = (isNight ? paper : ink).toRgb();
+	const lightest = (isNight ? ink : paper).toRgb();
+	const move = (index: 0 | 1 | 2) =>
+		Math.round(darkest[index] + ((lightest[index] - darkest[index]) * (rgb[index] + turn)) / 255);
+	return CssColor.fromRgb(move(0), move(1), move(2));
 }
 
 /** Null for what is no colour. */
