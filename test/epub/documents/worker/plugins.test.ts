@@ -802,7 +802,7 @@ describe("plugins that report", () => {
 	it.each([
 		["a{transform:rotateY(9deg) translate3d(1px,2px,3px)}", [/transform: translate\(1px,2px\) !important/]],
 		["a{transform:matrix3d(1)}", [/transform: none !important/]],
-		["a{--b:9999px;height:var(--b)}", [/height: auto !important/]],
+		["a{--b:9999px;height:var(--b)}", [/^a .*height: auto !important/, /^math :is\(a\) .*width: auto/]],
 		["a{height:100vh;border-radius:9999px;margin:0 0 0 -9999px}", []],
 	])("valueLimit, for what is costly in a crowd: %s", async (css, plainStyles) => {
 		const { result } = await run("valueLimit", createPairs(), css);
