@@ -3,6 +3,10 @@
  * make a step endless: letters that are drawings with letters, or a gradient of large triangles on each other.
  */
 const mostInnerSteps = 100_000;
+/** The same for letters. Each step can take twenty microseconds. */
+const mostLetterSteps = 25_000;
+/** The page rests behind so many. */
+const longestLetters = 5000;
 /** Of all lines in such a step, in pixels. */
 const longestInnerLines = 10_000_000;
 /** Of the lines that are drawn between two rests, in pixels. */
@@ -38,7 +42,10 @@ export const drawingLimits = [
     this.innerSteps ??= 0;
     this.drawnLength ??= 0;
     while (true) {
-      if (!continueCallback && (++this.innerSteps > ${mostInnerSteps} || this.drawnLength > ${longestInnerLines})) {
+      if (!continueCallback && (
+        ++this.innerSteps > (this.current.font?.isType3Font ? ${mostLetterSteps} : ${mostInnerSteps}) ||
+        this.drawnLength > ${longestInnerLines}
+      )) {
         return i;
       }
 `,
@@ -49,7 +56,7 @@ export const drawingLimits = [
         if (Date.now() > endTime) {
 `,
 		`      if (chunkOperations && ++steps > EXECUTION_STEPS) {
-        if (Date.now() > endTime || this.drawnLength > ${longestStep}) {
+        if (Date.now() > endTime || this.drawnLength > ${longestStep} || this.innerSteps > ${longestLetters}) {
 `,
 	],
 	[

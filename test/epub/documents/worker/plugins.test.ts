@@ -805,7 +805,7 @@ describe("plugins that report", () => {
 			[/transform: translate\(1px,2px\) rotate\(4deg\) scale\(2,2\) !important/],
 		],
 		["a{transform:matrix3d(1)}", [/transform: none !important/]],
-		["a{--b:9999px;height:var(--b)}", [/height: auto !important/]],
+		["a{--b:9999px;height:var(--b)}", [/^a .*height: auto !important/, /^math :is\(a\) .*width: auto/]],
 		["a{height:100vh;border-radius:9999px;margin:0 0 0 -9999px}", []],
 	])("valueLimit, for what is costly in a crowd: %s", async (css, plainStyles) => {
 		const { result } = await run("valueLimit", createPairs(), css);

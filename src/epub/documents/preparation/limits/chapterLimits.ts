@@ -74,6 +74,8 @@ export const chapterLimits = {
 	 * take a third of a microsecond for each pixel.
 	 */
 	spaceInFormulas: 300_000,
+	/** By a style. Brackets above and beside them are pieced together as well, and can have a million pixels each. */
+	longPartsOfFormulas: 30,
 	/** All are laid out at once. One that is longer is left empty. */
 	elementsInFormula: 10_000,
 	/** WebKit measures each twice for the one that it stands on, and thirty would take an hour. */
@@ -100,6 +102,8 @@ export const chapterLimits = {
 	appliedDeclarations: 25_000_000,
 	/** Browsers look for each among all others. */
 	layers: 5000,
+	/** Rules for some screens or browsers only. WebKit asks anew for each whenever a page is made. */
+	conditions: 5000,
 	/** Of rules inside a rule. Each level can repeat the selectors around it, so they multiply. */
 	depthOfRules: 3,
 	/** Of all rules inside rules, in characters, once they hold the selectors around them. WebKit takes microseconds for each. */
@@ -113,7 +117,7 @@ export const chapterLimits = {
 	/** In pixels, of a box that styles make several pages high. */
 	heightOfBox: 2000,
 	/** Higher than that. WebKit moves each line past all floats beside it, and high ones stand beside thousands. */
-	tallBoxes: 300,
+	tallBoxes: 50,
 	/**
 	 * That write quotation marks as their language has them. Browsers go through all of them for each. A chapter with more
 	 * has plain ones.

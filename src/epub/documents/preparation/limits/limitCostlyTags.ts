@@ -30,6 +30,7 @@ const groupStart = /<(?:[\w.-]+:)?(?:(?:fieldset|font-face|option|picture|textar
 const textField = /<(?:[\w.-]+:)?textarea\b/i;
 /** Numbers can stand for them. */
 const lineBreak = /\r\n?|\n|&#(?:0*1[03]|x0*[ad]);/gi;
+const condition = /@(?:media|supports)\b/gi;
 /** Up to its ">", or what only looks like tags. */
 const anyTag =
 	/<!--.*?(?:-->|$)|<!\[CDATA\[.*?(?:\]\]>|$)|<(\/?)([a-z][^\s/>]*)(?:[^"'>]|"[^"]*(?:"|$)|'[^']*(?:'|$))*/gis;
@@ -38,7 +39,10 @@ const anyTag =
  * Some elements take time even where nobody sees them, in documents that are only parsed. So a chapter with too many of a
  * kind gets none. Works on the markup.
  */
-export function limitCostlyTags(markup: string, isHtml = false): string {
+export function limitCostlyTags(source: string, isHtml = false): string {
+	// WebKit reads the styles there too.
+	const isCrowded = (source.match(condition)?.length ?? 0) > chapterLimits.conditions;
+	const markup = isCrowded ? source.replace(condition, "@none") : source;
 	const counts: Record<string, number> = {};
 	for (const [, name = ""] of markup.matchAll(startTag)) {
 		const key = name.toLowerCase();

@@ -20,6 +20,10 @@ const shortText = 5000;
 /** With the prefixes that XML allows. */
 const formulaStart = /<(?:[\w.-]+:)?math(?:\s[^>]*[^/>])?>/;
 const length = /^\s*\+?([\d.]+)\s*(px|pt|%)?/;
+/** What refers to stylesheets can be of any length. */
+const lengthInStyle =
+	/[\s:(]\+?([\d.]+(?:e\+?\d+)?)([a-z]+)|(?:width|height|size|padding|margin|spacing|indent)[-a-z]{0,20}\s?:[^;]{0,100}?var\(|\\/gi;
+const unknownLength = 10_000;
 const letterSize = 16;
 /** In pixels. Hardly any formula asks for more. */
 const longLength = 200;
@@ -99,6 +103,24 @@ function limitLengths(document: Document): void {
 			}
 		}
 	}
+	for (const element of findAllInDocument(document, "math [style]")) {
+		const pixels = measureStyle(getAttribute(element, "style") ?? "");
+		if (pixels > longLength) {
+			room -= pixels;
+			if (room < 0) {
+				removeAttribute(element, "style");
+			}
+		}
+	}
+}
+
+function measureStyle(style: string): number {
+	let pixels = 0;
+	for (const [, number, unit = ""] of style.matchAll(lengthInStyle)) {
+		const size = /^p[xt]$/i.test(unit) ? 1 : /^(?:cm|in)$/i.test(unit) ? 96 : letterSize;
+		pixels += number ? Number(number) * size : unknownLength;
+	}
+	return pixels;
 }
 
 /** To remove its children one by one would take as long as to add them. */

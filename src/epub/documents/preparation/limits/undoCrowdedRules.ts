@@ -76,6 +76,7 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	layer: { most: chapterLimits.layersOfPage },
 	placed: { most: chapterLimits.placedElements },
 	tall: { most: chapterLimits.tallBoxes },
+	bracket: { most: chapterLimits.longPartsOfFormulas },
 	scroller: {
 		most: chapterLimits.scrollers,
 		usual: { query: "hr", plainCss: "hr { overflow: visible !important }" },

@@ -16,6 +16,11 @@ const quotes = /\b(no-)?(open|close)-quote\b/gi;
 /** What makes a box high. */
 const heightProperty =
 	/^(?:(?:min-)?(?:height|block-size)|(?:padding|margin|border)(?:-width|-(?:top|bottom|block)(?!.*radius).*)?|font-size|line-height)$/;
+/** What makes a part of a formula long, and the brackets above or beside it. */
+const lengthProperty =
+	/^(?:(?:min-)?(?:width|height|inline-size|block-size)|(?:padding|margin|border)(?!.*radius).*|(?:letter|word)-spacing|text-indent)$/;
+/** In pixels. A page is shorter. */
+const longPartOfFormula = 1000;
 /** All other values are short, and needn't be cut up. */
 const mayBeHigh = /(?:^|[^.\d])\d{3}|\d(?:e\+?\d|cm|in)|var\(|\\/i;
 /** In pixels. All others are about as long as a letter is high. */
@@ -60,6 +65,7 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 			"height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; font-size: 1em !important; line-height: normal !important",
 		],
 	] as const;
+	const isLong = createLengthTest(styles, lengthProperty, longPartOfFormula);
 	const rules: CrowdedRule[] = [];
 	const addRules = (ruleSelector: string, declarations: readonly CssDeclaration[]) => {
 		const add = (kind: CrowdedKind, plainStyle: string, selector = ruleSelector, plainSelector = selector) =>
@@ -82,14 +88,22 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		}
 		const isForCells = declarations.some(isCell);
 		const isForLines = declarations.some(joinsLine);
+		const isForBrackets = declarations.some(isLong);
 		// The number before a paragraph stands in no line or row but its own.
-		const elements = isForCells || isForLines ? toElementSelector(ruleSelector) : "";
+		const elements = isForCells || isForLines || isForBrackets ? toElementSelector(ruleSelector) : "";
 		if (isForCells && elements) {
 			add("cell", "display: block !important", elements);
 		}
 		if (isForLines && elements) {
 			// Phrases aren't counted, and would tear their sentences apart.
 			add("inline", "display: block !important", elements, `:is(${elements}):not(${inlineSelector})`);
+		}
+		if (isForBrackets && elements) {
+			add(
+				"bracket",
+				"width: auto !important; min-width: 0 !important; height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; letter-spacing: normal !important; word-spacing: normal !important; text-indent: 0 !important",
+				`math :is(${elements})`,
+			);
 		}
 		const quoting = declarations.find(
 			({ name, value }) => name === "content" && quoteMeter.measure(value) > 0,
@@ -110,13 +124,21 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 
 /** For declarations that make a box higher than several pages. */
 export function createHeightTest(styles: DocumentStyles): (declaration: CssDeclaration) => boolean {
-	const heights = new ValueMeter(styles, (component) =>
+	return createLengthTest(styles, heightProperty, chapterLimits.heightOfBox);
+}
+
+function createLengthTest(
+	styles: DocumentStyles,
+	property: RegExp,
+	longest: number,
+): (declaration: CssDeclaration) => boolean {
+	const lengths = new ValueMeter(styles, (component) =>
 		"unit" in component
 			? Math.max(component.value, 0) * (sizesOfUnits.get(component.unit.toLowerCase()) ?? usualSize)
 			: 0,
 	);
 	return ({ name, value }) =>
-		heightProperty.test(name) && mayBeHigh.test(value) && heights.measure(value) > chapterLimits.heightOfBox;
+		property.test(name) && mayBeHigh.test(value) && lengths.measure(value) > longest;
 }
 
 export function isFloat({ name, value }: CssDeclaration): boolean {

@@ -1,7 +1,7 @@
 import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import { SelectorBudget } from "../../stylesheets/SelectorBudget.ts";
 import type { ElementPairs } from "../../stylesheets/stylesheetPluginTypes.ts";
-import type { CssDeclaration } from "../cssRules.ts";
+import { type CssDeclaration, isCondition } from "../cssRules.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import { flatten, isNested, measureNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
@@ -48,6 +48,7 @@ export function limitSelectors(styles: DocumentStyles, pairs: ElementPairs): voi
 		return isAdmitted;
 	};
 	let layers = 0;
+	let conditions = 0;
 	styles.forEachRule((rule) => {
 		if (rule.kind === "unknown") {
 			rule.text = budget.admits(rule.text, rule.text.length * costOfUnread) ? rule.text : "";
@@ -65,6 +66,8 @@ export function limitSelectors(styles: DocumentStyles, pairs: ElementPairs): voi
 		} else if (rule.kind === "group" && rule.name === "scope" && !budget.admits(rule.prelude)) {
 			rule.rules = [];
 		} else if (rule.kind === "group" && rule.name === "container" && !budget.admits("*", costOfContainer)) {
+			rule.rules = [];
+		} else if (rule.kind === "group" && isCondition(rule) && ++conditions > chapterLimits.conditions) {
 			rule.rules = [];
 		} else if (rule.kind === "descriptors" && rule.name === "property" && !budget.admits("*")) {
 			rule.declarations = [];
