@@ -154,7 +154,7 @@ const deepestOutline = 100;
 /** The page rests between the steps of a drawing, and a text is one. */
 const longestText = 500;
 /** The same where each letter is a drawing, which can have a thousand lines. */
-const longestDrawnText = 16;
+const longestDrawnText = 8;
 
 /** Of the layers that parts of a page belong to, for all parts together. A few bytes can name a million for each. */
 const mostLayerTests = 1_000_000;
