@@ -33,6 +33,7 @@ export class MediaResource implements IEngineEventMediaResource {
 	readonly #category: MediaTypeCategory;
 	readonly #source: MediaSourceRecord;
 	readonly #document: IProcessedDocument;
+	#url: URL | null = null;
 	#loaded: LoadedUrl | null = null;
 
 	constructor(category: MediaTypeCategory, source: MediaSourceRecord, document: IProcessedDocument) {
@@ -108,8 +109,10 @@ export class MediaResource implements IEngineEventMediaResource {
 		};
 	}
 
+	/** Once only: the page of a tap may be gone by the time the host is told. */
 	#resolve(): URL {
-		return URLUtils.resolve(this.#source.src, this.#document.getContentUrl());
+		this.#url ??= URLUtils.resolve(this.#source.src, this.#document.getContentUrl());
+		return this.#url;
 	}
 
 	#load(url: URL): LoadedUrl {

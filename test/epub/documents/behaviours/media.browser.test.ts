@@ -66,6 +66,17 @@ it("names the resource of a media element as its document does", () => {
 	}
 });
 
+it("tells a tapped picture's address even when its page has gone meanwhile", () => {
+	const { processedDocument } = createMediaDocument();
+	const element = createElement("img", { "data-lumestra-image-src": source("a.png") });
+	const resource = createMediaResourceForElement(element, processedDocument);
+	const address = resource?.getResourceUrl();
+	processedDocument.getContentUrl = () => {
+		throw new Error("ABORTED");
+	};
+	expect(resource?.toJSON()).toMatchObject({ resourceUrl: address });
+});
+
 it("keeps a resource's URL until its last user gives it back", async () => {
 	const { fetch, processedDocument } = createMediaDocument();
 	const element = createElement("img", { "data-lumestra-image-src": source("a.png") });
