@@ -21,6 +21,7 @@ import { parkDirections, restoreDirections } from "../../documents/preparation/a
 import { limitShapesInText } from "../../documents/preparation/limits/drawings/limitShapesInText.ts";
 import { dropEmptyRuns } from "../../documents/preparation/limits/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../documents/preparation/limits/dropEndlessMarks.ts";
+import { endFloats } from "../../documents/preparation/limits/endFloats.ts";
 import { limitAttributes } from "../../documents/preparation/limits/limitAttributes.ts";
 import { limitBlocksInLine } from "../../documents/preparation/limits/limitBlocksInLine.ts";
 import { limitCostlyTags } from "../../documents/preparation/limits/limitCostlyTags.ts";
@@ -83,6 +84,7 @@ export async function parseChapter(
 	limitTabs(document, text);
 	limitVeils(document);
 	limitBlocksInLine(document);
+	endFloats(document);
 	return parser;
 }
 

@@ -114,6 +114,8 @@ export const chapterLimits = {
 	linesOfGrid: 1000,
 	/** First letters included. Browsers compare each with all before it. A chapter with more has none. */
 	floats: 3000,
+	/** Of one chapter, which can all stand beside the same one. */
+	blocksBesideFloat: 3000,
 	/** In pixels, of a box that styles make several pages high. */
 	heightOfBox: 2000,
 	/** Higher than that. WebKit moves each line past all floats beside it, and high ones stand beside thousands. */

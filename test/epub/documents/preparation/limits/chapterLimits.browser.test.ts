@@ -23,6 +23,7 @@ import { putPaintSourcesLast } from "../../../../../src/epub/documents/preparati
 import { dropEmptyRuns } from "../../../../../src/epub/documents/preparation/limits/dropEmptyRuns.ts";
 import { dropEndlessMarks } from "../../../../../src/epub/documents/preparation/limits/dropEndlessMarks.ts";
 import { ElementPairCounter } from "../../../../../src/epub/documents/preparation/limits/ElementPairCounter.ts";
+import { endFloats } from "../../../../../src/epub/documents/preparation/limits/endFloats.ts";
 import { limitAttributes } from "../../../../../src/epub/documents/preparation/limits/limitAttributes.ts";
 import { limitBlocksInLine } from "../../../../../src/epub/documents/preparation/limits/limitBlocksInLine.ts";
 import { limitCostlyTags } from "../../../../../src/epub/documents/preparation/limits/limitCostlyTags.ts";
@@ -554,6 +555,15 @@ it("formulas too long to be parsed are emptied, and the text around them stays",
 	const others = `${write(900)}<math/><p>a</p>`.repeat(200);
 	expect(limitFormulaMarkup(`${others}${write(9000)}${others}`)).toBe(`${others}${write(9000)}${others}`);
 	expect(limitFormulaMarkup(`${others}${write(20_000)}${others}`)).toBe(`${others}${write(0)}${others}`);
+});
+
+it.each([
+	[3000, 0],
+	[3001, 3],
+])("of %i blocks in a chapter %i end the floats before them", (count, expected) => {
+	const document = parse("<p>a<br/><i>b</i></p>".repeat(count));
+	endFloats(document);
+	expect(document.querySelectorAll("p[style]")).toHaveLength(expected);
 });
 
 it("letters of formulas keep their size where few have their own", () => {
