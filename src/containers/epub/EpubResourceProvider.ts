@@ -1,4 +1,3 @@
-import { LumestraError } from "../../core/errors/LumestraError.ts";
 import { MediaType } from "../../core/io/MediaType.ts";
 import { MediaTypeDetector } from "../../core/io/MediaTypeDetector.ts";
 import type {
@@ -9,13 +8,12 @@ import type {
 } from "../../core/io/resource.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { URLUtils } from "../../core/url/URLUtils.ts";
-import { askTwice } from "./askTwice.ts";
+import { askTwice, isLost } from "./askTwice.ts";
 import type { EpubOpfManifest, EpubOpfManifestItem } from "./EpubOpfManifest.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
-import { isTransferFailure } from "./isTransferFailure.ts";
 
 /** Asks again for a file that got lost on its way. Fails as long as it can't be had. */
-export type FetchLostFile = () => Promise<unknown>;
+type FetchLostFile = () => Promise<unknown>;
 
 /** The resources of one publication, with the media types and fallbacks that its manifest names. */
 export class EpubResourceProvider implements IResourceProvider {
@@ -47,7 +45,7 @@ export class EpubResourceProvider implements IResourceProvider {
 		const { target, mediaType } = this.#findResource(url, options);
 		const fetch = () => this.#container.fetch(target, options);
 		const fail = (error: unknown): never => {
-			if (isTransferFailure(error) && !LumestraError.isLumestraAbortedError(error)) {
+			if (isLost(error)) {
 				this.#lastLoss = async () => (await fetch()).asUint8Array();
 			}
 			throw error;
@@ -55,7 +53,7 @@ export class EpubResourceProvider implements IResourceProvider {
 		return new EpubResourceResponse(await askTwice(fetch).catch(fail), mediaType, fetch, fail);
 	}
 
-	/** The file that was asked for twice in vain last. Another loss is another function. */
+	/** The last file that couldn't be had. Another loss is another function. */
 	getLastLoss(): FetchLostFile | null {
 		return this.#lastLoss;
 	}

@@ -16,10 +16,14 @@ export async function askTwice<Answer>(
 	try {
 		return await ask();
 	} catch (error) {
-		const isLost = isTransferFailure(error) && !LumestraError.isLumestraAbortedError(error);
-		if (isLost && performance.now() - start < longestWait) {
+		if (isLost(error) && performance.now() - start < longestWait) {
 			return askAgain();
 		}
 		throw error;
 	}
+}
+
+/** Whether it may still come when it is asked for again. What was aborted isn't wanted any more. */
+export function isLost(error: unknown): boolean {
+	return isTransferFailure(error) && !LumestraError.isLumestraAbortedError(error);
 }

@@ -8,7 +8,8 @@ import {
 	type ReaderViewAnnotationPointerEngineEventType,
 } from "../events/annotationEvents.ts";
 import type { PointerRecord } from "../events/inputEvents.ts";
-import { copyMousePosition, getReaderDocumentEventState } from "../input/inputSources.ts";
+import { getReaderDocumentEventState } from "../input/inputSources.ts";
+import { copyMousePosition } from "../input/pointerTracking.ts";
 import { ReadingSystemUtils } from "../ReadingSystemUtils.ts";
 import { LongPressContextMenuEmulator } from "./LongPressContextMenuEmulator.ts";
 import type { ReaderViewAnnotation } from "./ReaderViewAnnotation.ts";

@@ -3,7 +3,8 @@ import {
 	ReaderDocumentEventState,
 } from "../../core/readingsystem/engineEventEnumerations.ts";
 import { MouseEngineEvent } from "../events/inputEvents.ts";
-import { copyMousePosition, type InputSource, type InputSourceParts } from "./inputSources.ts";
+import type { InputSource, InputSourceParts } from "./inputSources.ts";
+import { copyMousePosition } from "./pointerTracking.ts";
 
 /** A click that the page has dealt with is none of the reader view's. */
 export class ClickInputSource implements InputSource {

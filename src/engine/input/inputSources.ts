@@ -1,7 +1,7 @@
 import { RuntimePlatform } from "../../core/platform/RuntimePlatform.ts";
 import { ReaderDocumentEventState } from "../../core/readingsystem/engineEventEnumerations.ts";
 import type { EngineEventDispatcher } from "../events/EngineEventDispatcher.ts";
-import { type MousePositionRecord, PointerEngineEvent } from "../events/inputEvents.ts";
+import { PointerEngineEvent } from "../events/inputEvents.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
 import type { ReaderViewPropertyStore } from "../view/ReaderViewPropertyStore.ts";
 import type { RendererRuntime } from "../view/rendererTypes.ts";
@@ -24,12 +24,6 @@ export interface InputSourceParts {
 	runtime: RendererRuntime;
 	dispatcher: EngineEventDispatcher;
 	properties: ReaderViewPropertyStore;
-}
-
-/** Reads the fields that a DOM event only answers through its prototype. */
-export function copyMousePosition(event: MousePositionRecord): MousePositionRecord {
-	const { buttons, clientX, clientY, ctrlKey, metaKey, pageX, pageY, screenX, screenY } = event;
-	return { buttons, clientX, clientY, ctrlKey, metaKey, pageX, pageY, screenX, screenY };
 }
 
 export function getReaderDocumentEventState(isDefaultPrevented: boolean): ReaderDocumentEventState {

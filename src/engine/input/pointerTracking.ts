@@ -1,20 +1,9 @@
+import type { MousePositionRecord } from "../events/inputEvents.ts";
+
 export type PointerEventType = "pointerdown" | "pointermove" | "pointerup" | "pointercancel";
 
-interface MouseFields {
-	buttons: number;
-	clientX: number;
-	clientY: number;
-	ctrlKey: boolean;
-	isTrusted: boolean;
-	metaKey: boolean;
-	pageX: number;
-	pageY: number;
-	screenX: number;
-	screenY: number;
-}
-
 /** One step of one pointer, told by a pointer, touch or mouse event. */
-export interface PointerReport extends MouseFields {
+export interface PointerReport extends MousePositionRecord {
 	type: PointerEventType;
 	domEvent: PointerEvent | TouchEvent | MouseEvent;
 	/** What the DOM event was aimed at; null for a cancellation made by the tracking itself. */
@@ -23,6 +12,7 @@ export interface PointerReport extends MouseFields {
 	isDefaultPrevented: boolean;
 	cancelable: boolean;
 	isPrimary: boolean;
+	isTrusted: boolean;
 	pointerId: number;
 	pointerType: string;
 }
@@ -267,20 +257,21 @@ function pointerReport(
 	isDefaultPrevented: boolean,
 ): PointerReport {
 	return {
-		...readMouseFields(event),
+		...copyMousePosition(event),
 		type,
 		domEvent: event,
 		target: event.target,
 		isDefaultPrevented,
 		cancelable: event.cancelable,
 		isPrimary: event.isPrimary,
+		isTrusted: event.isTrusted,
 		pointerId: event.pointerId,
 		pointerType: event.pointerType,
 	};
 }
 
-/** What events of the mouse and of pointers have in common. They themselves can't be spread. */
-export function readMouseFields(event: MouseEvent): MouseFields {
-	const { buttons, clientX, clientY, ctrlKey, isTrusted, metaKey, pageX, pageY, screenX, screenY } = event;
-	return { buttons, clientX, clientY, ctrlKey, isTrusted, metaKey, pageX, pageY, screenX, screenY };
+/** Reads the fields that a DOM event only answers through its prototype. */
+export function copyMousePosition(event: MousePositionRecord): MousePositionRecord {
+	const { buttons, clientX, clientY, ctrlKey, metaKey, pageX, pageY, screenX, screenY } = event;
+	return { buttons, clientX, clientY, ctrlKey, metaKey, pageX, pageY, screenX, screenY };
 }

@@ -1,9 +1,9 @@
 import { isTouchTakenByContent } from "./iosZoomPreventer.ts";
 import {
+	copyMousePosition,
 	type InputWindow,
 	type PointerEventType,
 	type PointerReport,
-	readMouseFields,
 } from "./pointerTracking.ts";
 
 export interface TouchMouseTrackingOptions {
@@ -234,13 +234,14 @@ function touchIds(touches: TouchList): number[] {
 
 function mouseReport(type: PointerEventType, event: MouseEvent): PointerReport {
 	return {
-		...readMouseFields(event),
+		...copyMousePosition(event),
 		type,
 		domEvent: event,
 		target: event.target,
 		isDefaultPrevented: event.defaultPrevented,
 		cancelable: event.cancelable,
 		isPrimary: event.button === 0,
+		isTrusted: event.isTrusted,
 		pointerId: mousePointerId,
 		pointerType: "mouse",
 	};

@@ -11,6 +11,7 @@ import {
 	scrollWidthOf,
 } from "../../../core/dom/documentMembers.ts";
 import { nextNode } from "../geometry/nodeOrder.ts";
+import { maxListingWidth } from "./columnsInRow.ts";
 import { computedStyleOf, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
@@ -18,8 +19,6 @@ const textBlock = /^(?:dd|dt|figcaption|h[1-6]|li|p)$/;
 /** They mostly hold other blocks, which are asked themselves. */
 const container = /^(?:article|aside|blockquote|body|div|section)$/;
 const phrases = ":is(a, code, kbd, samp, span, tt)";
-/** Of the page's width. Code in the cells of a wider table would get too small to read. */
-const maxTableWidth = 1.4;
 const keepsLines = /^(?:pre|nowrap)$/;
 /** Lines that begin with their number may stand left of the listing, where what goes on below them would be cut off. */
 const openLine = { display: "inline", left: "0" };
@@ -32,12 +31,11 @@ const mostGluedLines = 500;
 /** Lets lines end within what a book keeps whole, code above all, where it is wider than the page. All would get tiny else. */
 export class WholeLineFixer implements ILayoutFixer {
 	*enterElement(element: Element): Rounds {
-		const name = localNameOf(element);
-		const isListing = name === "pre";
 		if (!isHtmlElement(element)) {
 			return;
 		}
-		if (name === "table" && offsetWidthOf(element) > viewOf(element).innerWidth * maxTableWidth) {
+		const name = localNameOf(element);
+		if (name === "table" && offsetWidthOf(element) > viewOf(element).innerWidth * maxListingWidth) {
 			const lines = findAll(element, "td").filter((cell) => computedStyleOf(cell).whiteSpace === "pre");
 			yield;
 			for (const line of lines) {
@@ -45,6 +43,7 @@ export class WholeLineFixer implements ILayoutFixer {
 			}
 			return;
 		}
+		const isListing = name === "pre";
 		const isAsked = isListing || textBlock.test(name) || container.test(name);
 		if (!isAsked || scrollWidthOf(element) <= clientWidthOf(element)) {
 			return;

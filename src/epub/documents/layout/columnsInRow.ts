@@ -20,8 +20,8 @@ import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } f
 const maxColumnHeight = 0.5;
 /** Of the page's width. What is wider has no text beside it. */
 export const maxColumnWidth = 0.6;
-/** A wider listing would get too small to read. */
-const maxListingWidth = 1.4;
+/** Of the page's width. Code in a wider table would get too small to read. */
+export const maxListingWidth = 1.4;
 /** In characters. A high picture with one stays beside others. */
 const longestCaption = 150;
 /** In characters. The number of a step may stand in a circle. */
@@ -127,7 +127,7 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 		return parts.map((part) => [part, wholeColumn]);
 	}
 	// A page that began within such a row would show what is left in the column of its first cell.
-	if (display === "table-row" && isHtmlElement(parent) && offsetHeightOf(element) > innerHeight) {
+	if (display === "table-row" && offsetHeightOf(element) > innerHeight) {
 		const rows = Array.from(childElementsOf(parent));
 		const parts = [parent, ...rows, ...rows.flatMap((row) => Array.from(childElementsOf(row)))];
 		return parts.filter(isHtmlElement).map((part) => [part, wholeColumn]);

@@ -49,9 +49,10 @@ export function* fixNegativeMargins(document: Document, selectors: readonly stri
 		const { height, left, right, width } = boxOf(element);
 		const overhang = column.left - left;
 		const isFiller =
-			right > column.right + tolerance ||
-			(width > column.width * widestOrnament && findFirstText(element) === null);
-		if (overhang > 0 && isFiller && isHtmlElement(element) && !isPlaced(element)) {
+			overhang > 0 &&
+			(right > column.right + tolerance ||
+				(width > column.width * widestOrnament && findFirstText(element) === null));
+		if (isFiller && isHtmlElement(element) && !isPlaced(element)) {
 			fillers.push(element);
 		} else if (width > 0 || height > 0) {
 			// What isn't shown yet has no box.

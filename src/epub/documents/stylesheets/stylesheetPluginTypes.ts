@@ -71,9 +71,9 @@ export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
 /**
  * What a chapter can't have many of: elements that float, move, stand where their styles say, are turned in space, can be scrolled,
- * write quotation marks, or have many shadows or a direction of their own, tables and the like that text can't run through, cells in
- * one row, blocks in one line, planes in one space, translucent ones in each other, long parts of formulas, and letters in phrases that
- * stay on one line.
+ * are several pages high, write quotation marks, or have many shadows or a direction of their own, tables and the like that text
+ * can't run through, cells in one row, blocks in one line, planes in one space, translucent ones in each other, long parts of
+ * formulas, and letters in phrases that stay on one line.
  */
 export type CrowdedKind =
 	| "animation"

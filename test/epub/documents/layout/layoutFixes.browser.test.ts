@@ -522,6 +522,7 @@ describe("what sticks out of a page", () => {
 		expect(warn.mock.calls[0]?.[0]).toMatchObject({ errorType: "INVALID_CSS_SELECTOR", errorMessage: "{" });
 		warn.mockRestore();
 	});
+
 	it.each([
 		["a coloured box", '<h2 id="x" style="margin: 0 -40px; padding: 0 40px">a</h2>'],
 		["a picture", '<p><img id="x" style="width: 100%; height: 9px; margin-left: -25%"></p>'],

@@ -19,7 +19,8 @@ import { chapterLimits } from "./chapterLimits.ts";
 const shortText = 5000;
 /** With the prefixes that XML allows. */
 const formulaStart = /<(?:[\w.-]+:)?math(?:\s[^>]*[^/>])?>/;
-const length = /^\s*\+?([\d.]+)\s*(px|pt|%)?/;
+const beforeFormulaEnd = /(?=<\/(?:[\w.-]+:)?math\b)/;
+const lengthInAttribute = /^\s*\+?([\d.]+)\s*(px|pt|%)?/;
 /** What refers to stylesheets can be of any length. */
 const lengthInStyle =
 	/[\s:(]\+?([\d.]+(?:e\+?\d+)?)([a-z]+)|(?:width|height|size|padding|margin|spacing|indent)[-a-z]{0,20}\s?:[^;]{0,100}?var\(|\\/gi;
@@ -27,7 +28,6 @@ const unknownLength = 10_000;
 const letterSize = 16;
 /** In pixels. Hardly any formula asks for more. */
 const longLength = 200;
-const beforeFormulaEnd = /(?=<\/(?:[\w.-]+:)?math\b)/;
 
 /**
  * Empties long formulas behind others. WebKit looks at all parts of a row whenever one is added, even to documents that are
@@ -91,27 +91,28 @@ function limitSizes(document: Document): void {
 
 function limitLengths(document: Document): void {
 	let room: number = chapterLimits.spaceInFormulas;
-	for (const element of findAllInDocument(document, "mspace, mpadded, [minsize]")) {
-		for (const name of ["width", "height", "depth", "minsize"]) {
-			const [, number, unit] = getAttribute(element, name)?.match(length) ?? [];
-			const pixels = Number(number) * (unit ? 1 : letterSize);
-			if (pixels > longLength) {
-				room -= pixels;
-				if (room < 0) {
-					removeAttribute(element, name);
-				}
-			}
-		}
-	}
-	for (const element of findAllInDocument(document, "math [style]")) {
-		const pixels = measureStyle(getAttribute(element, "style") ?? "");
+	const limit = (element: Element, name: string, measure: (value: string) => number) => {
+		const pixels = measure(getAttribute(element, name) ?? "");
 		if (pixels > longLength) {
 			room -= pixels;
 			if (room < 0) {
-				removeAttribute(element, "style");
+				removeAttribute(element, name);
 			}
 		}
+	};
+	for (const element of findAllInDocument(document, "mspace, mpadded, [minsize]")) {
+		for (const name of ["width", "height", "depth", "minsize"]) {
+			limit(element, name, measureAttribute);
+		}
 	}
+	for (const element of findAllInDocument(document, "math [style]")) {
+		limit(element, "style", measureStyle);
+	}
+}
+
+function measureAttribute(value: string): number {
+	const [, number = "0", unit] = lengthInAttribute.exec(value) ?? [];
+	return Number(number) * (unit ? 1 : letterSize);
 }
 
 function measureStyle(style: string): number {

@@ -9,7 +9,7 @@ import {
 } from "../../../../core/dom/documentMembers.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { addIosClickListeners } from "../../../../engine/input/iosClickWorkaround.ts";
-import { readMouseFields } from "../../../../engine/input/pointerTracking.ts";
+import { copyMousePosition } from "../../../../engine/input/pointerTracking.ts";
 import { findLinkHref, findPlatformLink } from "../../behaviours/linkTargets.ts";
 import { IFrameMessageType } from "../../scripted/iframeMessages.ts";
 import { getAppleSystemVersion } from "../appleSystem.ts";
@@ -53,7 +53,8 @@ export class ClickReporter {
 				type: IFrameMessageType.MOUSE_EVENT,
 				engineEventType,
 				engineEventDef: {
-					...readMouseFields(event),
+					...copyMousePosition(event),
+					isTrusted: event.isTrusted,
 					...createWindowFields(event, this.#interceptor),
 					...getNodePosition(event.target),
 					defaultPrevented: event.defaultPrevented,

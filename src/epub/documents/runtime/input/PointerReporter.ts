@@ -119,7 +119,7 @@ export class PointerReporter {
 /** Whether neither the browser nor something in the document has a use for a finger that moves over this place. */
 function isForReader(target: EventTarget | null, finger?: ActivePointer): boolean {
 	const root = rootOf(document);
-	if (!root || !finger || !(target instanceof Element) || target.closest(controls)) {
+	if (!root || !finger || !(target instanceof Element) || Element.prototype.closest.call(target, controls)) {
 		return false;
 	}
 	const isAcross = isSideways(finger);

@@ -12,6 +12,7 @@ import { ValueMeter } from "../ValueMeter.ts";
 const fewShadows = 4;
 const quote = /^(?:no-)?(open|close)-quote$/i;
 const quotes = /\b(no-)?(open|close)-quote\b/gi;
+const turnInSpace = /3d\(|z\(|rotate[xy]\(|perspective\(/i;
 
 /** What makes a box high. */
 const heightProperty =
@@ -167,7 +168,7 @@ function isTranslucent({ name, value }: CssDeclaration): boolean {
 }
 
 export function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
-	return /^(?:-webkit-)?transform$/.test(name) && /3d\(|z\(|rotate[xy]\(|perspective\(/i.test(value);
+	return /^(?:-webkit-)?transform$/.test(name) && turnInSpace.test(value);
 }
 
 export function isClosed({ name, value }: CssDeclaration): boolean {
@@ -206,9 +207,7 @@ export function flattenTransform(value: string): string {
 		.replace(/(translate|scale)3d\(([^,()]*,[^,()]*),[^()]*\)/gi, "$1($2)")
 		.replace(/rotatez\(/gi, "rotate(")
 		.replace(/(?:(?:translate|scale)z|rotate(?:[xy]|3d)|perspective)\([^()]*\)/gi, "");
-	return /\S/.test(flat) && !isTurnedInSpace({ name: "transform", value: flat, important: false })
-		? flat.trim()
-		: "none";
+	return /\S/.test(flat) && !turnInSpace.test(flat) ? flat.trim() : "none";
 }
 
 function writePlainQuotes(value: string): string {
