@@ -83,7 +83,7 @@ export class MediaElementEventTracker {
 				this.dispatchMediaElementEvent("mediaElementSeeked");
 				break;
 			case "timeupdate":
-				this.#reportTime(event.timeStamp);
+				this.#reportTime();
 				break;
 			case "waiting":
 				if (this.#isReady) {
@@ -94,8 +94,9 @@ export class MediaElementEventTracker {
 		}
 	}
 
-	/** By the event's own time: the clock may be set back while a long sound plays. */
-	#reportTime(now: number): void {
+	#reportTime(): void {
+		// The clock may be set back while a long sound plays.
+		const now = performance.now();
 		if (now - this.#lastTimeReport > timeReportIntervalMs) {
 			this.#lastTimeReport = now;
 			this.dispatchMediaElementEvent("mediaElementCurrentTimeChanged");

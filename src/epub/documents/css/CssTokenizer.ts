@@ -13,14 +13,14 @@ const numberPattern = /[+-]?(?:\d+(?:\.\d+)?|\.\d+)(?:[eE][+-]?\d+)?/y;
 
 /** Cuts CSS into tokens. Malformed input never fails: what makes no token is listed in `badTokens`. */
 export class CssTokenizer {
-	/** The input as browsers read it, with every line break as one line feed; the tokens' offsets count in it. */
+	/** The input with every line break as one line feed; the tokens' offsets count in it. */
 	readonly text: string;
 	readonly badTokens: CssTextToken[] = [];
 	readonly #reader: CssReader;
 	#peeked: CssToken | null = null;
 
 	constructor(text: string) {
-		this.text = /[\0\r\f]/.test(text) ? text.replace(/\r\n?|\f/g, "\n").replace(/\0/g, "\uFFFD") : text;
+		this.text = /[\r\f]/.test(text) ? text.replace(/\r\n?|\f/g, "\n") : text;
 		this.#reader = new CssReader(this.text);
 	}
 

@@ -5,8 +5,8 @@ import { forRootElement } from "../behaviours/behaviourFactories.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
-import { lowerLastBox, measureOverhang, tolerance } from "./lowerLastBox.ts";
+import { computedStyleOf, readPixels, setImportant, tolerance, viewOf } from "./elementStyles.ts";
+import { lowerLastBox, measureOverhang } from "./lowerLastBox.ts";
 
 /** A page is not scaled by less: nobody would see it, and text gets blurred. */
 const noticeableScale = 0.99;

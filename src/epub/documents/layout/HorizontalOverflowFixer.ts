@@ -12,49 +12,36 @@ import {
 	rootOf,
 	scrollHeightOf,
 	scrollWidthOf,
-	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
+import { attempt } from "./attempt.ts";
 import {
 	computedStyleOf,
+	isPlaced,
 	readPixels,
-	type StyleValues,
 	setImportant,
+	tolerance,
 	tryImportant,
 	viewOf,
 } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 import { measureRoom } from "./scaledBlocks.ts";
+import { brokenWords, getSmallerLetters, smallestFontSize, WideContentFixer } from "./WideContentFixer.ts";
 import { watchLabels } from "./watchLabels.ts";
 import { breakLongNames, releaseColumns } from "./wideTables.ts";
 
-const tolerance = 1;
 /** Shifts below this are rounding. */
 const smallestShift = 0.5;
 const noticeableScale = 0.99;
 /** Of its former width. Such a table needs a smaller scale, which is worth the broken lines. */
 const muchNarrower = 0.8;
-/** Of the size of plain text. Below that it is hard to read, so long words and lines are broken instead. */
-const smallestFontSize = 0.7;
 /** In letters' heights. Names that are broken into shorter ones can't be read, and make rows as high as the page. */
 const shortestLine = 3;
-/** Nobody minds a line's end within a long web address. */
-const address = /(?:https?:|www\.)\S{20}/i;
-/** Of the width of a block. */
-const maxIndent = 0.5;
 /** Of the page's width: a page number or a note that was placed in the margin. */
 const widestLabel = 0.25;
 /** In pixels. */
 const smallestLabel = 8;
 /** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
 const mostTries = 4;
-/** The same from inside out. Whoever nests boxes by the hundred would have all of them laid out anew for each. */
-const mostVainSizes = 10;
-const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
-/** WebKit needs it between rubies, and takes seconds for a line of thousands. */
-const brokenAnywhere = { ...brokenWords, "line-break": "anywhere" };
-
-/** By what keeps the lines as they are. */
-const brokenLines: StyleValues = { pre: "pre-wrap", nowrap: "normal" };
 
 /** Makes a box show what it holds, as far as its reader can't. */
 export type OpenBox = (element: HTMLElement) => Rounds;
@@ -77,10 +64,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	readonly #vainTries = new Map<Node, number>();
 	/** By their parents: whether such elements can stick out of what is around them. */
 	readonly #visibleOverflows = new Map<Node, boolean>();
-	/** Of elements whose content may have to become smaller. */
-	readonly #fontSizes = new Map<Element, number>();
-	/** How many elements in a row, up to the one inside this, stayed too wide whatever was tried. */
-	readonly #vainSizes = new Map<Node | null, number>();
+	#contents = new WideContentFixer(0);
 	#isMitigated = false;
 	readonly #openBox: OpenBox | undefined;
 	readonly #shrinkFormula: ShrinkFormula | undefined;
@@ -92,7 +76,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 
 	/** Whether the reader can see that something was made smaller. */
 	isMitigated(): boolean {
-		return this.#isMitigated;
+		return this.#isMitigated || this.#contents.isMitigated();
 	}
 
 	init(document: Document): void {
@@ -105,6 +89,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const left = readPixels(computedStyleOf(root).marginLeft) * scale;
 		this.#bounds = { left, right: this.#viewportWidth - left };
 		this.#plainFontSize = readPixels(computedStyleOf(root).fontSize);
+		this.#contents = new WideContentFixer(this.#plainFontSize);
 	}
 
 	*enterElement(element: Element): Rounds {
@@ -143,83 +128,13 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (this.#openBox) {
 			yield* this.#openBox(element);
 		}
-		const { fontSize, overflowX } = computedStyleOf(element);
-		if (isTooWide && overflowX === "visible") {
-			this.#fontSizes.set(element, readPixels(fontSize));
+		if (isTooWide) {
+			this.#contents.enterElement(element);
 		}
 	}
 
-	*leaveElement(element: Element): Rounds {
-		const fontSize = this.#fontSizes.get(element);
-		if (fontSize === undefined || !isHtmlElement(element)) {
-			return;
-		}
-		if (excessOf(element) > 0) {
-			yield* this.#limitIndent(element);
-		}
-		const excess = excessOf(element);
-		if (excess <= 0) {
-			return;
-		}
-		const vainSizes = this.#vainSizes.get(element) ?? 0;
-		if (vainSizes >= mostVainSizes) {
-			this.#vainSizes.set(parentOf(element), vainSizes);
-			return;
-		}
-		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
-		const isLegible = newSize >= smallestFontSize * this.#plainFontSize;
-		if (!isLegible && computedStyleOf(element).whiteSpace === "nowrap") {
-			// Parted in lines, a title may fit with its words whole.
-			yield;
-			setImportant(element, { "white-space": "normal" });
-			yield;
-			yield* this.leaveElement(element);
-			return;
-		}
-		// Widths may be told in letters, and would shrink with them.
-		const { width } = computedStyleOf(element);
-		const smaller = { ...getSmallerLetters(element, newSize), "min-width": width };
-		// A wide table is no reason to change the size of all text around it.
-		const isShrinkable = findAll(element, "p, table").length === 0;
-		const isReadable = isLegible && !holdsAddress(element);
-		// Letters inside may have a size of their own, and those of code grow where their size was left to the browser.
-		let isShrunk =
-			isShrinkable && isReadable && (yield* attempt(element, smaller, () => excessOf(element) <= 0));
-		if (!isShrunk) {
-			if (yield* this.#breakLines(element)) {
-				return;
-			}
-			// What the book has moved to the side sticks out with smaller letters, too.
-			isShrunk = isShrinkable && (yield* attempt(element, smaller, () => excessOf(element) < excess / 2));
-		}
-		this.#isMitigated ||= isShrunk;
-		if (!isShrunk) {
-			this.#vainSizes.set(parentOf(element), vainSizes + 1);
-		}
-	}
-
-	/** Word processors place dates and greetings by an indent that may be wider than a phone. */
-	*#limitIndent(element: HTMLElement): Rounds {
-		const { textIndent } = computedStyleOf(element);
-		const limit = clientWidthOf(element) * maxIndent;
-		if (textIndent.endsWith("px") && readPixels(textIndent) > limit) {
-			yield;
-			setImportant(element, { "text-indent": `${limit}px` });
-			yield;
-		}
-	}
-
-	/** Answers whether everything fits now. */
-	*#breakLines(element: HTMLElement): Rounds<boolean> {
-		const { whiteSpace } = computedStyleOf(element);
-		const openLines = { "white-space": brokenLines[whiteSpace] ?? whiteSpace };
-		const hasRubies = findAll(element, "ruby").length > 0;
-		for (const breaks of hasRubies ? [brokenWords, brokenAnywhere] : [brokenWords]) {
-			if (yield* attempt(element, { ...breaks, ...openLines }, () => excessOf(element) <= 0)) {
-				return true;
-			}
-		}
-		return false;
+	leaveElement(element: Element): Rounds {
+		return this.#contents.leaveElement(element);
 	}
 
 	#overflows({ left, right }: Bounds): boolean {
@@ -245,7 +160,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const breaks = this.#isUnreadablyLong(element)
 			? { ...brokenWords, "white-space": "normal" }
 			: brokenWords;
-		if (yield* attempt(element, breaks, isInside)) {
+		if (yield* attempt([element], breaks, isInside)) {
 			return true;
 		}
 		const style = computedStyleOf(element);
@@ -262,14 +177,14 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		if (areNamesBroken && !this.#overflows(rect)) {
 			return false;
 		}
-		const isPlaced = style.position === "absolute" || style.position === "fixed";
+		const isInText = !isPlaced(style);
 		const sticksOut = [style.marginLeft, style.marginRight, style.left].some(
 			(value) => readPixels(value) < 0,
 		);
-		if (isPlaced && rect.left >= 0 && (yield* this.#shrinkLabel(element, readPixels(style.fontSize)))) {
+		if (!isInText && rect.left >= 0 && (yield* this.#shrinkLabel(element, readPixels(style.fontSize)))) {
 			return true;
 		}
-		if (!isPlaced) {
+		if (isInText) {
 			const haveLabelsMoved = watchLabels(element);
 			yield;
 			const restoreColumns = isTable ? releaseColumns(element) : null;
@@ -296,7 +211,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 				yield;
 			}
 		}
-		const bounds = isPlaced || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
+		const bounds = !isInText || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
 		return yield* this.#fit(element, rect, bounds);
 	}
 
@@ -324,7 +239,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return false;
 		}
 		const smaller = getSmallerLetters(title, newSize);
-		const isShrunk = yield* attempt(title, smaller, () => !this.#overflows(boxOf(element)));
+		const isShrunk = yield* attempt([title], smaller, () => !this.#overflows(boxOf(element)));
 		this.#isMitigated ||= isShrunk;
 		return isShrunk;
 	}
@@ -381,34 +296,8 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	}
 }
 
-/** By how much an element's content is wider than itself. */
-function excessOf(element: Element): number {
-	return scrollWidthOf(element) - clientWidthOf(element);
-}
-
 function holdsPlaced(element: Element): boolean {
-	return findAll(element, "*").some((part) => computedStyleOf(part).position === "absolute");
-}
-
-/** Undoes a change that doesn't help. */
-function* attempt(element: HTMLElement, values: StyleValues, hasHelped: () => boolean): Rounds<boolean> {
-	yield;
-	const undo = tryImportant(element, values);
-	yield;
-	if (hasHelped()) {
-		return true;
-	}
-	yield;
-	undo();
-	yield;
-	return false;
-}
-
-/** Spaced letters stay as far apart as suits their size. */
-function getSmallerLetters(element: HTMLElement, newSize: number): StyleValues {
-	const { fontSize, letterSpacing } = computedStyleOf(element);
-	const spacing = (readPixels(letterSpacing) * newSize) / readPixels(fontSize);
-	return { "font-size": `${newSize}px`, "letter-spacing": spacing > 0 ? `${spacing}px` : letterSpacing };
+	return findAll(element, "*").some((part) => isPlaced(computedStyleOf(part)));
 }
 
 /** Word processors set the size of letters on the last of several elements inside each other. */
@@ -418,11 +307,6 @@ function findInnermost(element: HTMLElement): HTMLElement {
 		innermost = child;
 	}
 	return innermost;
-}
-
-/** In lines that may end anywhere: those of a listing stay whole. */
-function holdsAddress(element: Element): boolean {
-	return computedStyleOf(element).whiteSpace === "normal" && address.test(textContentOf(element) ?? "");
 }
 
 /** What an ancestor cuts off or lets scroll is no overflow of the page. */

@@ -10,7 +10,7 @@ import {
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { forElements } from "../behaviours/behaviourFactories.ts";
 import type { IElementBehaviour, IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
-import { computedStyleOf, type StyleValues, setImportant } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced, type StyleValues, setImportant } from "./elementStyles.ts";
 import { shrinkRoomAround } from "./scaledBlocks.ts";
 
 /** Holds by how many pixels an element must become lower for its page to fit. */
@@ -163,9 +163,7 @@ function findWrappers(element: HTMLElement): HTMLElement[] {
 /** A title that was placed on a picture goes with it. */
 function countContent(parent: Element): number {
 	return Array.from(childNodesOf(parent)).filter((child) =>
-		isElement(child)
-			? computedStyleOf(child).position !== "absolute"
-			: isText(child) && isNonBlankText(child.data),
+		isElement(child) ? !isPlaced(computedStyleOf(child)) : isText(child) && isNonBlankText(child.data),
 	).length;
 }
 

@@ -7,10 +7,8 @@ import {
 	scrollWidthOf,
 } from "../../../core/dom/documentMembers.ts";
 import { findStackedStyles, isInRow, placesItems } from "./columnsInRow.ts";
-import { computedStyleOf, setImportant } from "./elementStyles.ts";
+import { computedStyleOf, setImportant, tolerance } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
-
-const tolerance = 1;
 
 /**
  * Boxes side by side that find no room on the page come one below the other. Brought back into the page each for itself,

@@ -14,7 +14,14 @@ import {
 	styleOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
+import {
+	computedStyleOf,
+	readPixels,
+	type StyleValues,
+	setImportant,
+	tolerance,
+	viewOf,
+} from "./elementStyles.ts";
 
 /** Of the page's height. */
 const maxColumnHeight = 0.5;
@@ -23,15 +30,13 @@ export const maxColumnWidth = 0.6;
 /** Of the page's width. Code in a wider table would get too small to read. */
 export const maxListingWidth = 1.4;
 /** In characters. A high picture with one stays beside others. */
-const longestCaption = 150;
+export const longestCaption = 150;
 /** In characters. The number of a step may stand in a circle. */
 const longestNumber = 3;
 /** Of a column. The rest is its padding. */
 const fullWidth = 0.8;
 const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
 const hidden: StyleValues = { display: "none" };
-const tolerance = 1;
-
 /** Whether a box of this display puts blocks side by side. */
 export function placesItems(display: string): boolean {
 	return /flex|grid/.test(display);

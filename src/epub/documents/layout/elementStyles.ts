@@ -2,6 +2,9 @@ import { ownerDocumentOf, styleOf, windowOf } from "../../../core/dom/documentMe
 
 export type StyleValues = Readonly<Record<string, string>>;
 
+/** In pixels. Browsers round widths and heights. */
+export const tolerance = 1;
+
 /** The window that shows the element. */
 export function viewOf(element: Element): Window {
 	const document = ownerDocumentOf(element);
@@ -10,6 +13,11 @@ export function viewOf(element: Element): Window {
 
 export function computedStyleOf(element: Element): CSSStyleDeclaration {
 	return viewOf(element).getComputedStyle(element);
+}
+
+/** Whether an element stands where its styles say, and not in the text. */
+export function isPlaced({ position }: CSSStyleDeclaration): boolean {
+	return position === "absolute" || position === "fixed";
 }
 
 /** 0 for "auto" and the like. */

@@ -13,7 +13,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { nextNode, nodeAfter } from "../geometry/nodeOrder.ts";
-import { computedStyleOf } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced } from "./elementStyles.ts";
 
 /**
  * The texts that a book has placed on a picture or beside each other, where one of them is so long that it covers the
@@ -27,7 +27,9 @@ export function findPlacedTexts(box: HTMLElement, tolerance: number): HTMLElemen
 	);
 	// In its new place, one of several columns would lie below the others, or over a picture beside it.
 	const areColumns = children.every(
-		(child) => isPlacedText(child) || (isPlaced(child) && !covering.some((text) => overlaps(text, child))),
+		(child) =>
+			isPlacedText(child) ||
+			(isPlaced(computedStyleOf(child)) && !covering.some((text) => overlaps(text, child))),
 	);
 	return covering.length > 0 && areColumns ? children : covering;
 }
@@ -36,10 +38,6 @@ export function findPlacedTexts(box: HTMLElement, tolerance: number): HTMLElemen
 function bottomOf(element: HTMLElement): number {
 	const { bottom, top } = boxOf(element);
 	return Math.max(bottom, top + scrollHeightOf(element));
-}
-
-function isPlaced(element: HTMLElement): boolean {
-	return computedStyleOf(element).position === "absolute";
 }
 
 function overlaps(element: HTMLElement, other: HTMLElement): boolean {
@@ -59,9 +57,9 @@ export function hasTitleOnIt(picture: HTMLElement): boolean {
 }
 
 function isPlacedText(element: HTMLElement): boolean {
-	const { opacity, position, visibility } = computedStyleOf(element);
-	const isShown = visibility === "visible" && opacity !== "0";
-	return position === "absolute" && isShown && isNonBlankText(textContentOf(element) ?? "");
+	const style = computedStyleOf(element);
+	const isShown = style.visibility === "visible" && style.opacity !== "0";
+	return isPlaced(style) && isShown && isNonBlankText(textContentOf(element) ?? "");
 }
 
 function coversNextText(element: HTMLElement, tolerance: number): boolean {

@@ -1,7 +1,6 @@
 import { findAll, getAttribute } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
+import { computedStyleOf, readPixels, setImportant, tolerance } from "./elementStyles.ts";
 
-const tolerance = 1;
 const pixels = /^\s*[\d.]+(?:px)?\s*$/;
 
 /** Drawings that are wider than their column get narrower, but keep the height that the book gave them, mostly empty. */

@@ -11,9 +11,8 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { computedStyleOf, setImportant } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced, setImportant, tolerance } from "./elementStyles.ts";
 
-const tolerance = 1;
 /** Of the column's width. What is wider than that is no ornament beside the text. */
 const widestOrnament = 0.5;
 /** What is shifted to the middle has a margin that takes it halfway back. */
@@ -52,7 +51,8 @@ export function* fixNegativeMargins(document: Document, selectors: readonly stri
 			overhang > 0 &&
 			(right > column.right + tolerance ||
 				(width > column.width * widestOrnament && findFirstText(element) === null));
-		if (isFiller && isHtmlElement(element) && !isPlaced(element)) {
+		// Half of their width is a usual margin for placed boxes in the middle.
+		if (isFiller && isHtmlElement(element) && !isPlaced(computedStyleOf(element))) {
 			fillers.push(element);
 		} else if (width > 0 || height > 0) {
 			// What isn't shown yet has no box.
@@ -70,11 +70,6 @@ export function* fixNegativeMargins(document: Document, selectors: readonly stri
 		const padding = Number.parseInt(computedStyleOf(root).paddingLeft, 10) || 0;
 		root.style.setProperty("padding-left", `${padding + largest}px`);
 	}
-}
-
-/** Half of their width is a usual margin for boxes in the middle. */
-function isPlaced(element: Element): boolean {
-	return /absolute|fixed/.test(computedStyleOf(element).position);
 }
 
 function findMatches(root: Element, selector: string): Element[] {

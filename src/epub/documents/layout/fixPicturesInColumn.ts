@@ -1,7 +1,5 @@
 import { boxOf, findAll, isHtmlElement, parentOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
-
-const tolerance = 1;
+import { computedStyleOf, readPixels, setImportant, tolerance } from "./elementStyles.ts";
 
 /** Pictures as wide as their column would be cut off at its side by their own frame, or by the indent of a first line. */
 export function fixPicturesInColumn(root: Element): void {

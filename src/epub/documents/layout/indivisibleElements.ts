@@ -1,5 +1,5 @@
 import { clientWidthOf, isElement, localNameOf, parentOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, setImportant, viewOf } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced, setImportant, viewOf } from "./elementStyles.ts";
 import { longestIndivisible } from "./measureElements.ts";
 
 const flowDisplays = new Set(["block", "flow-root", "list-item"]);
@@ -70,6 +70,6 @@ function weighDisplay(element: Element): number {
 }
 
 function isInFlow(element: Element): boolean {
-	const { display, cssFloat, position } = computedStyleOf(element);
-	return flowDisplays.has(display) && cssFloat === "none" && !/absolute|fixed/.test(position);
+	const style = computedStyleOf(element);
+	return flowDisplays.has(style.display) && style.cssFloat === "none" && !isPlaced(style);
 }

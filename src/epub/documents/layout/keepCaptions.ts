@@ -9,6 +9,7 @@ import {
 	previousElementSiblingOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
+import { longestCaption } from "./columnsInRow.ts";
 import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
 
 /** Few books have figures as elements, but most name the class of a caption so. */
@@ -16,8 +17,6 @@ const captions =
 	'p[class*="caption" i], p[class*="legend" i], div[class*="caption" i], div[class*="legend" i]';
 const headings = "h1, h2, h3, h4, h5, h6";
 const pictures = "img, svg, video";
-/** In characters. */
-const longestCaption = 150;
 /** Of the size of the text around it. */
 const smallLetters = 0.95;
 /** In characters. It fills no line. */

@@ -10,7 +10,14 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { nextNode, nodeAfter, previousNode } from "../geometry/nodeOrder.ts";
-import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
+import {
+	computedStyleOf,
+	isPlaced,
+	readPixels,
+	type StyleValues,
+	setImportant,
+	viewOf,
+} from "./elementStyles.ts";
 import { inFlow } from "./openBox.ts";
 
 /** "12", "[Pg 12]", "xiv". A single letter may be an initial. */
@@ -45,10 +52,11 @@ function isPlacedNumber(element: HTMLElement): boolean {
 	if (childElementCountOf(element) === 0 && !isNumber(element)) {
 		return false;
 	}
-	const { clip, clipPath, opacity, position, visibility } = computedStyleOf(element);
-	if (position !== "absolute") {
+	const style = computedStyleOf(element);
+	if (!isPlaced(style)) {
 		return false;
 	}
+	const { clip, clipPath, opacity, visibility } = style;
 	const { width } = boxOf(element);
 	// What only voices should read is cut to nothing, or a pixel wide.
 	const isShown =

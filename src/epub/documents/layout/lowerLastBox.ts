@@ -9,12 +9,9 @@ import {
 	scrollHeightOf,
 } from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
-import { tryImportant, viewOf } from "./elementStyles.ts";
+import { tolerance, tryImportant, viewOf } from "./elementStyles.ts";
 import { fixMediaSizes } from "./fixMediaSizes.ts";
 import { measureEmptyEnd } from "./measureEmptyEnd.ts";
-
-/** In pixels. Heights are rounded. */
-export const tolerance = 1;
 
 /** How far the document reaches below its frame. The empty space at its end doesn't count. */
 export function measureOverhang(root: HTMLElement): number {

@@ -6,7 +6,7 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { computedStyleOf, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced, readPixels, setImportant, tryImportant } from "./elementStyles.ts";
 import { findPlacedTexts } from "./findPlacedTexts.ts";
 import type { Rounds } from "./runInRounds.ts";
 
@@ -71,8 +71,9 @@ export function* heightenBox(element: HTMLElement): Rounds {
 function* freeHeight(element: HTMLElement): Rounds<() => void> {
 	const restoreHeight = tryImportant(element, anyHeight);
 	yield;
-	const { position, top } = computedStyleOf(element);
-	if (position !== "absolute" || scrollHeightOf(element) <= clientHeightOf(element)) {
+	const style = computedStyleOf(element);
+	const { top } = style;
+	if (!isPlaced(style) || scrollHeightOf(element) <= clientHeightOf(element)) {
 		return restoreHeight;
 	}
 	yield;

@@ -7,7 +7,7 @@ import {
 	parentOf,
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced, readPixels, setImportant } from "./elementStyles.ts";
 
 /** Holds the scale, and the bottom margin that the book wants. */
 const scaleAttribute = "data-lumestra-scale";
@@ -17,9 +17,9 @@ const scaleAttribute = "data-lumestra-scale";
  * need.
  */
 export function measureRoom(element: HTMLElement, scale: number): () => void {
-	const { display, marginBottom, position } = computedStyleOf(element);
-	const isInFlow = !display.startsWith("inline") && position !== "absolute" && position !== "fixed";
-	if (!isInFlow) {
+	const style = computedStyleOf(element);
+	const { display, marginBottom } = style;
+	if (display.startsWith("inline") || isPlaced(style)) {
 		return () => {};
 	}
 	const height = offsetHeightOf(element);

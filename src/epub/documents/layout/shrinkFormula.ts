@@ -16,11 +16,11 @@ import {
 	readPixels,
 	type StyleValues,
 	setImportant,
+	tolerance,
 	tryImportant,
 } from "./elementStyles.ts";
 import type { Rounds } from "./runInRounds.ts";
 
-const tolerance = 1;
 /** Smaller than that, nobody can read a formula. */
 const smallestScale = 0.6;
 /** What holds a whole formula. */

@@ -7,7 +7,7 @@ import {
 	parentOf,
 	styleOf,
 } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced, readPixels } from "./elementStyles.ts";
 
 /** Of the font size. */
 const smallestOverlap = 0.25;
@@ -17,11 +17,11 @@ const smallestOverlap = 0.25;
  * would run over the next name.
  */
 export function spreadNames(root: Element): void {
-	const names = findAll(root, ":is(dd, div, li, p) > :first-child").filter(isPlaced);
+	const names = findAll(root, ":is(dd, div, li, p) > :first-child").filter(isPlacedName);
 	const heights = names.flatMap((name) => {
 		const speech = parentOf(name);
 		const next = isHtmlElement(speech) ? nextElementSiblingOf(speech) : null;
-		if (!isHtmlElement(speech) || !next || !isPlaced(firstElementChildOf(next))) {
+		if (!isHtmlElement(speech) || !next || !isPlacedName(firstElementChildOf(next))) {
 			return [];
 		}
 		const { bottom, height } = boxOf(speech);
@@ -39,6 +39,6 @@ export function spreadNames(root: Element): void {
 	}
 }
 
-function isPlaced(element: Element | null): boolean {
-	return isHtmlElement(element) && computedStyleOf(element).position === "absolute";
+function isPlacedName(element: Element | null): boolean {
+	return isHtmlElement(element) && isPlaced(computedStyleOf(element));
 }

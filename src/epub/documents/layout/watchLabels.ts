@@ -1,6 +1,6 @@
 import { boxOf, childElementsOf, findAll, textContentOf } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import { computedStyleOf } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced } from "./elementStyles.ts";
 
 /** Of the width of the box. */
 const smallestMove = 0.02;
@@ -16,7 +16,7 @@ export function watchLabels(box: Element): () => boolean {
 /** Where the box holds other text as well, that has to stay readable. */
 function findLabels(box: Element): Element[] {
 	const children = findAll(box, "img").length > 0 ? Array.from(childElementsOf(box)) : [];
-	const labels = new Set(children.filter((child) => computedStyleOf(child).position === "absolute"));
+	const labels = new Set(children.filter((child) => isPlaced(computedStyleOf(child))));
 	const holdsText = children.some((child) => !labels.has(child) && isNonBlankText(textContentOf(child)));
 	return holdsText ? [] : [...labels];
 }

@@ -1,24 +1,18 @@
 import { boxOf, childElementCountOf, findAll, textContentOf } from "../../../core/dom/documentMembers.ts";
+import { attempt } from "./attempt.ts";
 import { tryImportantOnAll } from "./elementStyles.ts";
 import type { Rounds } from "./runInRounds.ts";
 
 /** Long names keep columns wide. Answers whether they could be broken into lines of the given width or more. */
 export function* breakLongNames(table: HTMLElement, shortestLine: number): Rounds<boolean> {
 	const names = findAll(table, "a, a *, code, code *").filter(isLongName) as HTMLElement[];
-	if (names.length === 0) {
-		return false;
-	}
-	yield;
 	// Unlike `overflow-wrap`, it counts when columns get their widths.
-	const restore = tryImportantOnAll(names, { "word-break": "break-word" });
-	yield;
-	if (names.every((name) => boxOf(name).width >= shortestLine)) {
-		return true;
-	}
-	yield;
-	restore();
-	yield;
-	return false;
+	return (
+		names.length > 0 &&
+		(yield* attempt(names, { "word-break": "break-word" }, () =>
+			names.every((name) => boxOf(name).width >= shortestLine),
+		))
+	);
 }
 
 /** Lets columns be as wide as their texts: word processors give a width to every cell. Answers how to undo it. */

@@ -54,7 +54,10 @@ export class ContentDocumentTransformer {
 
 	*#walk(root: Element | null, recorder: DomMutationRecorder, document: Document): StepwiseWork<void> {
 		for (const processor of this.#processors) {
-			yield* processor.init?.(document, recorder) ?? [];
+			const work = processor.init?.(document, recorder);
+			if (typeof work === "object") {
+				yield* work;
+			}
 		}
 		if (root && this.#processors.some(({ enterElement, leaveElement }) => enterElement || leaveElement)) {
 			yield* this.#visit(root, recorder, document);

@@ -29,9 +29,13 @@ const baseDirectives: readonly ICspDirective[] = [
 /** Forbids scripts to a document that shares the origin of the reader's page. */
 export class ContentSecurityPolicyProcessor implements IDocumentProcessor {
 	readonly #connectDomains: readonly string[];
-	readonly #remotePolicy: IRemoteResourcePolicy;
+	readonly #remotePolicy: IRemoteResourcePolicy | null;
 
-	constructor(firefoxCspConnectDomains: readonly string[], remotePolicy: IRemoteResourcePolicy) {
+	/** Without a remote policy the document gets its resources from the publication only. */
+	constructor(
+		firefoxCspConnectDomains: readonly string[],
+		remotePolicy: IRemoteResourcePolicy | null = null,
+	) {
 		this.#connectDomains = firefoxCspConnectDomains;
 		this.#remotePolicy = remotePolicy;
 	}
@@ -48,8 +52,8 @@ export class ContentSecurityPolicyProcessor implements IDocumentProcessor {
 	}
 }
 
-function createPolicy(remotePolicy: IRemoteResourcePolicy, connectDomains: readonly string[]): string {
-	const additions = getAdditions(remotePolicy);
+function createPolicy(remotePolicy: IRemoteResourcePolicy | null, connectDomains: readonly string[]): string {
+	const additions = remotePolicy ? getAdditions(remotePolicy) : [];
 	const directives = baseDirectives.map(({ directive, sources }) => {
 		const added = additions.filter((addition) => addition.directive === directive);
 		return writeDirective(directive, [...sources, ...added.flatMap((addition) => addition.sources)]);

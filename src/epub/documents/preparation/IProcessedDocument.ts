@@ -56,6 +56,8 @@ export interface IProcessedDocument extends IPreparedDocument {
 	getResourceCacheClient(): ResourceCacheClient;
 	getViewportDimensions(): Dimensions | null;
 
+	/** Null until it was asked for. */
+	getStylesheetProcessing(): Promise<void> | null;
 	/** Null until the stylesheets are processed. */
 	getTransitionStylesheet(): string | null;
 	/** Null until the stylesheets are processed. */

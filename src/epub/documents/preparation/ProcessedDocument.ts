@@ -73,6 +73,7 @@ export interface ProcessedDocumentParts {
 /** What prepared documents of all kinds have in common. */
 export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> implements IProcessedDocument {
 	protected readonly parts: Parts;
+	#stylesheetProcessing: Promise<void> | null = null;
 	#transitionStylesheet: string | null = null;
 	#backgroundColor: string | null = null;
 	#mediaSourceFactory: MediaSourceFactory | null = null;
@@ -94,31 +95,9 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		resultPlugins: readonly IStylesheetPlugin[],
 	): IStylesheetPlugin[][];
 
-	async processStylesheets(request: StylesheetPassRequest): Promise<void> {
-		this.assertUsable();
-		const { document, job, pairs, stylesheets } = this.parts;
-		const animations = new AnimationExtractorPlugin();
-		const background = new PageBackgroundGetterPlugin();
-		const found = pairs.getPairs();
-		const values = new ValueLimitPlugin(found);
-		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), values]);
-		for (const pass of this.createPasses(request, [animations, background])) {
-			if (pass.length > 0) {
-				job.addPass(pass);
-			}
-		}
-		// Frames of scripted documents can't load object URLs of the page, nor can those of local pages.
-		await job.run(!request.scriptedView && location.protocol.startsWith("http"));
-		this.assertUsable();
-		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
-			{ name: "data-lumestra-css-pause-animation", value: "" },
-		]);
-		const plainCss = undoCrowdedRules(document, values.getCrowdedRules());
-		if (plainCss) {
-			stylesheets.addStyle(plainCss, []);
-		}
-		this.#transitionStylesheet = animations.getTransitionStylesheet();
-		this.#backgroundColor = background.getBackgroundColor();
+	processStylesheets(request: StylesheetPassRequest): Promise<void> {
+		this.#stylesheetProcessing = this.#processStylesheets(request);
+		return this.#stylesheetProcessing;
 	}
 
 	async transformDocument(processors: readonly IDocumentProcessor[]): Promise<DomMutationRecorder> {
@@ -219,6 +198,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		return this.parts.viewportDimensions;
 	}
 
+	getStylesheetProcessing(): Promise<void> | null {
+		return this.#stylesheetProcessing;
+	}
+
 	getTransitionStylesheet(): string | null {
 		return this.#transitionStylesheet;
 	}
@@ -237,6 +220,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		this.parts.resources.destroy();
 		this.parts.release();
 		this.parts.job.destroy();
+		this.#stylesheetProcessing = null;
 	}
 
 	protected assertUsable(): void {
@@ -276,6 +260,33 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		return preventDefaultContextMenuOnMediaElements && !BrowserDetector.isIosDevice()
 			? [new UserSelectTextPlugin()]
 			: [];
+	}
+
+	async #processStylesheets(request: StylesheetPassRequest): Promise<void> {
+		this.assertUsable();
+		const { document, job, pairs, stylesheets } = this.parts;
+		const animations = new AnimationExtractorPlugin();
+		const background = new PageBackgroundGetterPlugin();
+		const found = pairs.getPairs();
+		const values = new ValueLimitPlugin(found);
+		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), values]);
+		for (const pass of this.createPasses(request, [animations, background])) {
+			if (pass.length > 0) {
+				job.addPass(pass);
+			}
+		}
+		// Frames of scripted documents can't load object URLs of the page, nor can those of local pages.
+		await job.run(!request.scriptedView && location.protocol.startsWith("http"));
+		this.assertUsable();
+		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
+			{ name: "data-lumestra-css-pause-animation", value: "" },
+		]);
+		const plainCss = undoCrowdedRules(document, values.getCrowdedRules());
+		if (plainCss) {
+			stylesheets.addStyle(plainCss, []);
+		}
+		this.#transitionStylesheet = animations.getTransitionStylesheet();
+		this.#backgroundColor = background.getBackgroundColor();
 	}
 
 	#createMediaSourceFactory(): MediaSourceFactory {

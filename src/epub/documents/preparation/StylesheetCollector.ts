@@ -210,9 +210,8 @@ export function isStylesheetLink(link: Element): boolean {
 /** Throws for what is wrongly encoded. */
 function readDataUrl(url: string): string {
 	const bytes = readBase64Url(url);
-	return bytes
-		? BomAwareTextDecoder.getInstance().decode(bytes)
-		: decodeURIComponent(url.slice(url.indexOf(",") + 1));
+	const [, text = ""] = /,(.*)/s.exec(url) ?? [];
+	return bytes ? BomAwareTextDecoder.getInstance().decode(bytes) : decodeURIComponent(text);
 }
 
 /** The fields of each `<?xml-stylesheet …?>`, which the HTML parser reads as a comment. */

@@ -47,11 +47,13 @@ interface LoadedImage {
 }
 
 /**
- * Gives images and posters URLs that the web view can load. A picture that fails is left without one. Call it once
- * everything unwanted is out of the document. Where photographs may be postponed, each page has to show its own.
+ * Gives images and posters URLs that the web view can load: data URLs with `inline`, else object URLs. A picture that
+ * fails is left without one. Call it once everything unwanted is out of the document. Where photographs may be postponed,
+ * each page has to show its own.
  */
 export async function loadImageSources(
 	document: IProcessedDocument,
+	inline: boolean,
 	allowRemote: boolean,
 	postponesPhotos = false,
 ): Promise<void> {
@@ -71,7 +73,7 @@ export async function loadImageSources(
 			await work.rest();
 		}
 		const next = entries.slice(start, start + atOnce);
-		loads.push(...next.map((entry) => loadImageSource(document, entry, shown, allowRemote)));
+		loads.push(...next.map((entry) => loadImageSource(document, entry, shown, inline, allowRemote)));
 	}
 	await Promise.all(loads);
 }
@@ -80,6 +82,7 @@ async function loadImageSource(
 	document: IProcessedDocument,
 	entry: MediaElementEntry,
 	shown: ShownPictures,
+	inline: boolean,
 	allowRemote: boolean,
 ): Promise<void> {
 	const { element, imgSource } = entry;
@@ -92,7 +95,7 @@ async function loadImageSource(
 			pixels = 0,
 			cheapPixels = 0,
 			tags = 0,
-		} = await findImage(document, element, imgSource, shown, allowRemote);
+		} = await findImage(document, element, imgSource, shown, inline, allowRemote);
 		if (url) {
 			if (pixels > chapterLimits.pixelsAtOnce) {
 				setAttribute(element, "decoding", "async");
@@ -125,6 +128,7 @@ async function findImage(
 	element: Element,
 	{ isDataUrl, src, type }: MediaSourceRecord,
 	shown: ShownPictures,
+	inline: boolean,
 	allowRemote: boolean,
 ): Promise<LoadedImage> {
 	if (isDataUrl) {
@@ -163,7 +167,9 @@ async function findImage(
 		setAttribute(element, postponedUrlAttribute, url.href);
 		return { url: standIn.url, pixels, cheapPixels: shown.pixels.count(url.href, standIn.metadata) };
 	}
-	const { data, metadata } = await document.getResourceCacheClient().fetchBrowserNativeUrl(url, accept);
+	const { data, metadata } = await document
+		.getResourceCacheClient()
+		.fetchBrowserNativeUrl(url, accept, inline);
 	if (metadata.mediaType === MediaType.IMAGE_SVG) {
 		const { size = 0 } = metadata;
 		setAttribute(element, drawingSizeAttribute, String(size));

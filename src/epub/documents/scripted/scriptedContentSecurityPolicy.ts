@@ -40,7 +40,7 @@ export class ScriptedContentSecurityPolicyProcessor implements IDocumentProcesso
 	readonly #remotePolicy: IRemoteResourcePolicy;
 	readonly #nonce: string | null;
 
-	constructor(remotePolicy: IRemoteResourcePolicy, nonce: string | null) {
+	constructor(remotePolicy: IRemoteResourcePolicy, nonce: string | null = null) {
 		this.#remotePolicy = remotePolicy;
 		this.#nonce = nonce;
 	}

@@ -4,6 +4,7 @@ import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
 import {
 	CustomCssPlugin,
+	TurnVerticalSpacingPlugin,
 	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
@@ -19,7 +20,10 @@ export function createScriptedStylesheetPlugins(
 		new CustomCssPlugin([":where(case, epub\\:case) {display: none}"], []),
 		// As in chapters without scripts: readers scroll downwards only.
 		...(processedDocument.getReaderDocument().isReflowable()
-			? [new UnsupportedReflowDeclarationRemoverPlugin(processedDocument.getSourceDocument())]
+			? [
+					new TurnVerticalSpacingPlugin(processedDocument.getSourceDocument()),
+					new UnsupportedReflowDeclarationRemoverPlugin(),
+				]
 			: []),
 		new UrlLoaderPlugin(areRemoteResourcesAllowed(options), true),
 		createFontLoader(processedDocument, options, true, processedDocument.hasScripts()),

@@ -26,7 +26,7 @@ export interface PaintedContent {
 /** What the page sends with each plugin, by the name that the worker knows. */
 export interface StylesheetPluginOptions {
 	animationExtractor: null;
-	pictureFilter: { jobId: number };
+	backgroundImageFilter: { jobId: number };
 	counterDetector: null;
 	/** The entries are the host's: texts of CSS. */
 	customCss: { cssBefore: readonly unknown[]; cssAfter: readonly unknown[] };
@@ -58,8 +58,9 @@ export interface StylesheetPluginOptions {
 	siblingSelectorRewriter: null;
 	textAlign: ITextAlignmentOptions;
 	touchAction: { fullTouchActionSupport: boolean; nativePanXAllowed: boolean; nativePanYAllowed: boolean };
-	/** With the classes of the chapter's root and body: they can decide how its lines run. */
-	unsupportedReflowDeclarationRemover: { rootClasses: readonly string[] };
+	/** Those of the chapter's root and body: they can decide how its lines run. */
+	turnVerticalSpacing: { rootClasses: readonly string[] };
+	unsupportedReflowDeclarationRemover: null;
 	urlLoader: { allowRemoteResources: boolean; inline: boolean };
 	userSelectText: null;
 	valueLimit: ElementPairs;

@@ -98,12 +98,19 @@ export class TextAlignPlugin extends FixedPlugin<"textAlign"> {
 	}
 }
 
-export class UnsupportedReflowDeclarationRemoverPlugin extends FixedPlugin<"unsupportedReflowDeclarationRemover"> {
+/** Comes before the next one, which drops what tells how lines run. */
+export class TurnVerticalSpacingPlugin extends FixedPlugin<"turnVerticalSpacing"> {
 	constructor(document: Document) {
 		const root = rootOf(document);
 		const elements = root ? [root, ...findAll(root, "body")] : [];
 		const rootClasses = elements.flatMap((element) => (getAttribute(element, "class") ?? "").split(/\s+/));
-		super("unsupportedReflowDeclarationRemover", { rootClasses });
+		super("turnVerticalSpacing", { rootClasses });
+	}
+}
+
+export class UnsupportedReflowDeclarationRemoverPlugin extends FixedPlugin<"unsupportedReflowDeclarationRemover"> {
+	constructor() {
+		super("unsupportedReflowDeclarationRemover", null);
 	}
 }
 

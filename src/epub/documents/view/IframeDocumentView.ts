@@ -166,7 +166,8 @@ export abstract class IframeDocumentView {
 		iframe: HTMLIFrameElement,
 		offsets: TopOffsets,
 	): Promise<NavigationContentRanges> {
-		const body = await measureBody(iframe);
+		await prepareAtomGroups(getRenderedBody(iframe));
+		const body = getBody(iframe);
 		if (!body) {
 			throw new EpubFormatAdapterError(LumestraErrorType.ABORTED);
 		}

@@ -8,9 +8,10 @@ import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
 import { limitPicturesOnPage } from "../preparation/limits/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
 import { healLosses } from "../resources/healLosses.ts";
-import { PictureFilterPlugin } from "../stylesheets/PictureFilterPlugin.ts";
+import { BackgroundImageFilterPlugin } from "../stylesheets/BackgroundImageFilterPlugin.ts";
 import {
 	DefaultReflowableCssPlugin,
+	TurnVerticalSpacingPlugin,
 	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
@@ -25,7 +26,7 @@ export async function prepareSameOriginDocumentView(
 ): Promise<SameOriginDocumentView> {
 	const allowRemote = isAnyRemoteAllowed(options.remoteResourcesNonScriptedDocumentsOptions);
 	const fontLoader = createFontLoader(processedDocument, options, false);
-	const pictureFilter = new PictureFilterPlugin(
+	const backgroundImageFilter = new BackgroundImageFilterPlugin(
 		processedDocument.getReaderDocument().getSourceContentDocument(),
 		processedDocument.getSourceDocument(),
 	);
@@ -37,22 +38,25 @@ export async function prepareSameOriginDocumentView(
 			scriptedView: false,
 			pass2Plugins: reflowable
 				? [
-						pictureFilter,
+						backgroundImageFilter,
 						new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
 					]
-				: [pictureFilter],
+				: [backgroundImageFilter],
 			pass3Plugins: [
 				// Readers scroll downwards only: vertical text would run out of the page at its side, and columns would
 				// send them back up.
 				...(reflowable
-					? [new UnsupportedReflowDeclarationRemoverPlugin(processedDocument.getSourceDocument())]
+					? [
+							new TurnVerticalSpacingPlugin(processedDocument.getSourceDocument()),
+							new UnsupportedReflowDeclarationRemoverPlugin(),
+						]
 					: []),
 				new UrlLoaderPlugin(allowRemote, false),
 				fontLoader,
 			],
 		}),
 		processedDocument.transformDocument(processors),
-		loadImageSources(processedDocument, allowRemote),
+		loadImageSources(processedDocument, false, allowRemote),
 	]);
 	const [, recorder] = await healLosses(processedDocument, loads);
 	if (!reflowable) {

@@ -3,9 +3,8 @@ import type { CssComponentValue } from "../css/componentValues.ts";
 import { editComponents, parseValue } from "./cssValues.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
 import { flatten } from "./nestedRules.ts";
+import { plainName } from "./parseCss.ts";
 
-/** Declarations of others stay unread. */
-const plainName = /^[-\w]+$/;
 /** No stylesheet shall exhaust the stack. */
 const maxDepth = 50;
 

@@ -5,7 +5,8 @@ import type { CssDeclaration, CssRule } from "./cssRules.ts";
 const groupRule = /^(?:-\w+-)?(?:media|supports|layer|container|document|scope|starting-style)$/;
 const keyframesRule = /^(?:-\w+-)?keyframes$/;
 const descriptorRule = /^(?:font-face|page|counter-style|property|font-palette-values)$/;
-const plainName = /^[-\w]+$/;
+/** Declarations of others stay unread. */
+export const plainName = /^[-\w]+$/;
 // Rules deeper than this are copied as text, so that no stylesheet can exhaust the stack.
 const maxDepth = 50;
 // Browsers crash at some thousand brackets inside each other. What has more than these is dropped.
@@ -49,7 +50,8 @@ class CssParser {
 	#tooDeep = -1;
 
 	constructor(css: string) {
-		this.#tokenizer = new CssTokenizer(css);
+		// As browsers read it.
+		this.#tokenizer = new CssTokenizer(css.replaceAll("\0", "\uFFFD"));
 	}
 
 	getMissingEnd(): string {

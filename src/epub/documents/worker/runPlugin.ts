@@ -7,6 +7,7 @@ import type {
 import type { DocumentResources } from "./DocumentResources.ts";
 import type { DocumentStyles } from "./DocumentStyles.ts";
 import { animationExtractor } from "./plugins/animationExtractor.ts";
+import { backgroundImageFilter } from "./plugins/backgroundImageFilter.ts";
 import { counterDetector } from "./plugins/counterDetector.ts";
 import { customPalette } from "./plugins/customPalette.ts";
 import {
@@ -27,10 +28,10 @@ import { namespaceRemover } from "./plugins/namespaceRemover.ts";
 import { negativeMarginDetector } from "./plugins/negativeMarginDetector.ts";
 import { pageBackgroundGetter } from "./plugins/pageBackgroundGetter.ts";
 import { paintLimit } from "./plugins/paintLimit.ts";
-import { pictureFilter } from "./plugins/pictureFilter.ts";
 import { selectorLimit } from "./plugins/selectorLimit.ts";
 import { siblingSelectorRewriter } from "./plugins/siblingSelectorRewriter.ts";
 import { textAlign } from "./plugins/textAlign.ts";
+import { turnVerticalSpacing } from "./plugins/turnVerticalSpacing.ts";
 import { unsupportedReflowDeclarationRemover } from "./plugins/unsupportedReflowDeclarationRemover.ts";
 import { urlLoader } from "./plugins/urlLoader.ts";
 import { valueLimit } from "./plugins/valueLimit.ts";
@@ -40,7 +41,7 @@ import type { StylesheetPlugin } from "./StylesheetPlugin.ts";
 
 const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	animationExtractor,
-	pictureFilter,
+	backgroundImageFilter,
 	counterDetector,
 	customCss,
 	customPalette,
@@ -61,6 +62,7 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	siblingSelectorRewriter,
 	textAlign,
 	touchAction,
+	turnVerticalSpacing,
 	unsupportedReflowDeclarationRemover,
 	urlLoader,
 	userSelectText,

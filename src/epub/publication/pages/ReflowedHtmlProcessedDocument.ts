@@ -183,6 +183,10 @@ export class ReflowedHtmlProcessedDocument implements IProcessedDocument {
 		return this.#chapter?.getViewportDimensions() ?? null;
 	}
 
+	getStylesheetProcessing(): Promise<void> | null {
+		return this.#chapter?.getStylesheetProcessing() ?? null;
+	}
+
 	getTransitionStylesheet(): string | null {
 		return this.#chapter?.getTransitionStylesheet() ?? null;
 	}

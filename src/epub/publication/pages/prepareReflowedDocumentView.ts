@@ -8,7 +8,7 @@ import type { IProcessedDocument } from "../../documents/preparation/IProcessedD
 import { isAnyRemoteAllowed } from "../../documents/preparation/iframeScripting.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
 import { healLosses } from "../../documents/resources/healLosses.ts";
-import { PictureFilterPlugin } from "../../documents/stylesheets/PictureFilterPlugin.ts";
+import { BackgroundImageFilterPlugin } from "../../documents/stylesheets/BackgroundImageFilterPlugin.ts";
 import {
 	CounterDetectorPlugin,
 	SiblingSelectorRewriterPlugin,
@@ -16,6 +16,7 @@ import {
 import {
 	DefaultReflowableCssPlugin,
 	FirstPseudoSelectorRewriterPlugin,
+	TurnVerticalSpacingPlugin,
 	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
 } from "../../documents/stylesheets/stylesheetPlugins.ts";
@@ -42,7 +43,7 @@ export async function prepareReflowedDocumentView(
 			scriptedView: isInline,
 			pass2Plugins: [
 				new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
-				new PictureFilterPlugin(
+				new BackgroundImageFilterPlugin(
 					processedDocument.getReaderDocument().getSourceContentDocument(),
 					processedDocument.getSourceDocument(),
 				),
@@ -50,14 +51,15 @@ export async function prepareReflowedDocumentView(
 			pass3Plugins: [
 				new FirstPseudoSelectorRewriterPlugin(),
 				siblingRewriter,
-				new UnsupportedReflowDeclarationRemoverPlugin(processedDocument.getSourceDocument()),
+				new TurnVerticalSpacingPlugin(processedDocument.getSourceDocument()),
+				new UnsupportedReflowDeclarationRemoverPlugin(),
 				new UrlLoaderPlugin(allowRemote, isInline),
 				fontLoader,
 			],
 			pass4Plugins: [counterDetector],
 		}),
 		processedDocument.transformDocument(processors),
-		loadImageSources(processedDocument, allowRemote, !isInline),
+		loadImageSources(processedDocument, false, allowRemote, !isInline),
 	]);
 	await healLosses(processedDocument, loads);
 	const start = performance.now();

@@ -159,7 +159,7 @@ describe("a hostile chapter without a head", () => {
 		globalThis.URL.revokeObjectURL(url);
 		return attacked.mock.calls.length;
 	};
-	const policy = () => new ContentSecurityPolicyProcessor([], nothingRemote);
+	const policy = () => new ContentSecurityPolicyProcessor([]);
 	const prepare = (document: Document) =>
 		transform(document, new ScriptExtractor(), new InlineScriptProcessor(), new IframeProcessor());
 

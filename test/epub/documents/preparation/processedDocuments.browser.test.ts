@@ -48,13 +48,15 @@ describe("a prepared chapter", () => {
 			"a.xhtml": chapter(
 				'<p style="color: red; top: 100vh">a<style media="print">i { top: 50vh }</style>b</p>',
 				'<link rel=" Stylesheet" href="../css/a.css"/><link rel="stylesheet" href="https://web.test/b.css"/>' +
-					'<link rel="stylesheet" href="data:text/css;base64,dXt0b3A6MH0="/><link rel="stylesheet" href="data:text/css,%"/>',
+					'<link rel="stylesheet" href="data:text/css"/><link rel="stylesheet" href="data:text/css;base64,dXt0b3A6MH0="/><link rel="stylesheet" href="data:text/css,%"/>',
 			),
 			"../css/a.css": "b { color: blue }",
 		});
 		expect(warn).toHaveBeenCalledTimes(1);
 		expect(document.getRootElement().querySelector("p")?.hasAttribute("style")).toBe(false);
+		expect(document.getStylesheetProcessing()).toBeNull();
 		const root = await finish(document);
+		await expect(document.getStylesheetProcessing()).resolves.toBeUndefined();
 		const links = Array.from(root.querySelectorAll("link"));
 		const sheets = await Promise.all(links.map(async ({ href }) => (href ? (await fetch(href)).text() : "")));
 		// The page is 600 pixels high, with margins of 24.
@@ -170,12 +172,16 @@ describe("a prepared chapter", () => {
 			"b..png": "b",
 		});
 		vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
-		await loadImageSources(document, false);
+		await loadImageSources(document, false, false);
 		const images = Array.from(document.getRootElement().querySelectorAll("img"));
 		expect(await (await fetch(images[0]?.src ?? "")).text()).toBe("b");
 		expect(images.map((image) => image.hasAttribute("src"))).toEqual([true, false, false]);
-		await loadImageSources(document, true);
-		expect(images[2]?.src).toBe("https://web.test/d.png");
+		await loadImageSources(document, true, true);
+		expect(images.map((image) => image.getAttribute("src"))).toEqual([
+			"data:image/png;base64,Yg==",
+			null,
+			"https://web.test/d.png",
+		]);
 	});
 
 	it("shows drawings from data URLs as far as they can be read at once", async () => {
@@ -184,7 +190,7 @@ describe("a prepared chapter", () => {
 			return `<img src="data:image/svg+xml;base64,${btoa(drawing)}"/>`;
 		});
 		const document = await build({ "a.xhtml": chapter([...drawings, drawings[0]].join("")) });
-		await loadImageSources(document, false);
+		await loadImageSources(document, false, false);
 		const images = Array.from(document.getRootElement().querySelectorAll("img"));
 		expect(images.map((image) => image.hasAttribute("src"))).toEqual([true, true, false, true]);
 	});

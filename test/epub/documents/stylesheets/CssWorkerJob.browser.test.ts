@@ -5,6 +5,7 @@ import type { IResourceProvider } from "../../../../src/core/io/resource.ts";
 import { Uint8ArrayResourceResponse } from "../../../../src/core/io/resourceResponses.ts";
 import type { IContentDocument } from "../../../../src/core/publication/IPublication.ts";
 import { URL } from "../../../../src/core/url/URL.ts";
+import { BackgroundImageFilterPlugin } from "../../../../src/epub/documents/stylesheets/BackgroundImageFilterPlugin.ts";
 import { CssWorkerJob } from "../../../../src/epub/documents/stylesheets/CssWorkerJob.ts";
 import {
 	acquireCssWorker,
@@ -12,7 +13,6 @@ import {
 	releaseCssWorker,
 	retainCssWorker,
 } from "../../../../src/epub/documents/stylesheets/cssWorker.ts";
-import { PictureFilterPlugin } from "../../../../src/epub/documents/stylesheets/PictureFilterPlugin.ts";
 import { WorkerResourceRequestHandler } from "../../../../src/epub/documents/stylesheets/resourceRequestHandlers.ts";
 import {
 	AnimationExtractorPlugin,
@@ -194,7 +194,7 @@ describe("CssWorkerJob", () => {
 		job.addStylesheet(0, rules.join(""), "https://book/x", (text) => {
 			css = text;
 		});
-		job.addPass([new PictureFilterPlugin(contentDocument, parsed)]);
+		job.addPass([new BackgroundImageFilterPlugin(contentDocument, parsed)]);
 		await job.run(false);
 		expect(css.match(/#a|data:,/g)).toEqual(["#a", "data:,", "data:,"]);
 		expect(warn.mock.calls).toEqual([[`Invalid CSS selector found for document: ${documentUrl}`]]);

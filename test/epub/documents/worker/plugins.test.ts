@@ -391,33 +391,33 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"unsupportedReflowDeclarationRemover",
-			{ rootClasses: ["v"] },
+			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",
 			"a {break-before: page;display: block;transform: translate(0)}",
 		],
 		[
-			"unsupportedReflowDeclarationRemover",
+			"turnVerticalSpacing",
 			{ rootClasses: ["v"] },
 			"html{writing-mode:vertical-rl;margin:1px 2px 3px 4px}p{margin-left:12em;padding:auto 1em}",
-			"html {margin: 2px 3px min(4px, 2em) 1px} p {margin-bottom: min(12em, 2em);padding: 1em auto min(1em, 2em) auto}",
+			"html {writing-mode: vertical-rl;margin: 2px 3px min(4px, 2em) 1px} p {margin-bottom: min(12em, 2em);padding: 1em auto min(1em, 2em) auto}",
 		],
 		[
-			"unsupportedReflowDeclarationRemover",
+			"turnVerticalSpacing",
 			{ rootClasses: ["v"] },
 			"body.v{-epub-writing-mode:vertical-lr}p{margin:1px 2px 3px;padding-right:5px}",
-			"p {margin: 2px 3px min(2px, 2em) 1px;padding-bottom: min(5px, 2em)}",
+			"body.v {-epub-writing-mode: vertical-lr} p {margin: 2px 3px min(2px, 2em) 1px;padding-bottom: min(5px, 2em)}",
 		],
 		[
-			"unsupportedReflowDeclarationRemover",
+			"turnVerticalSpacing",
 			{ rootClasses: ["v"] },
 			"body p,.h{writing-mode:vertical-rl;margin-left:1px}",
-			"body p,.h {margin-left: 1px}",
+			"body p,.h {writing-mode: vertical-rl;margin-left: 1px}",
 		],
 		[
-			"unsupportedReflowDeclarationRemover",
+			"turnVerticalSpacing",
 			{ rootClasses: ["v"] },
 			".v{writing-mode:vertical-rl}.h{writing-mode:horizontal-tb}.v p{margin-top:2em;border-right:1px solid;border:0;border-width:1px 0 0 0}",
-			".v p {margin-left: 2em;border-top: 1px solid;border: 0;border-width: 0 0 0 1px}",
+			".v {writing-mode: vertical-rl} .h {writing-mode: horizontal-tb} .v p {margin-left: 2em;border-top: 1px solid;border: 0;border-width: 0 0 0 1px}",
 		],
 		[
 			"defaultCss",
@@ -430,19 +430,19 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a {b: c}",
 		],
 		[
-			"pictureFilter",
+			"backgroundImageFilter",
 			{ jobId: 1 },
 			".unused::before{background:url(a) red}.used:hover{background:url(b)}@keyframes unused{to{background:url(a)}}",
 			'.unused::before {background: url("data:,") red} .used:hover {background: url(b)} @keyframes unused { to {background: url(a)} }',
 		],
 		[
-			"pictureFilter",
+			"backgroundImageFilter",
 			{ jobId: 1 },
 			"h1{background:url(a.svg)}list{list-style:url(a.svg)}.crowded{-webkit-mask:url(a.svg);mask:url(b.png)}",
 			'h1 {background: url(a.svg)} list {list-style: url(a.svg)} .crowded {-webkit-mask: url("data:,");mask: url(b.png)}',
 		],
 		[
-			"pictureFilter",
+			"backgroundImageFilter",
 			{ jobId: 1 },
 			":root{--a:url(a.svg);--b:url(b.png)}crowded{background:var(--a)}h1{b{mask:url(b.svg)}}@keyframes k{to{mask:url(c.svg)}}",
 			':root {--a: url("data:,");--b: url(b.png)} crowded {background: var(--a)} h1 {b{mask:url("data:,")}} @keyframes k { to {mask: url("data:,")} }',
@@ -494,7 +494,9 @@ describe("plugins that rewrite declarations and selectors", () => {
 		const files = Object.fromEntries(
 			["a", "large", "overcrowded", "b"].map((name) => [`css/${name}.png`, name]),
 		);
-		const kept = await run("pictureFilter", { jobId: 1 }, css(["a", "large", "overcrowded", "b"]), { files });
+		const kept = await run("backgroundImageFilter", { jobId: 1 }, css(["a", "large", "overcrowded", "b"]), {
+			files,
+		});
 		expect(kept.css).toBe(
 			css(["a", "large", "overcrowded", "b"]).replace(/(?:large|overcrowded)\.png/g, '"data:,"'),
 		);

@@ -69,7 +69,7 @@ it("keeps the document as high as its content", async () => {
 	const read = await show(
 		"html, body {height: 100%; overflow: hidden; column-count: 2; -webkit-writing-mode: vertical-rl}",
 		`<body style="height: 50px"><div style="height: 3000px">`,
-		[{ name: "unsupportedReflowDeclarationRemover", options: { rootClasses: [] } }],
+		[{ name: "unsupportedReflowDeclarationRemover", options: null }],
 	);
 	const values = ["height", "overflow-y", "column-count", "writing-mode"];
 	expect(values.map((name) => read("body", name))).toEqual(["3000px", "visible", "auto", "horizontal-tb"]);
@@ -80,7 +80,7 @@ it("puts fixed boxes into the text, with what is placed in them", async () => {
 		`#box {position: fixed; top: 50%; height: 60px; margin: -30px 0; transform: translateY(-50%)}
 		#inside {position: absolute; top: 0; bottom: 0}`,
 		"<div id=box><p id=inside>a",
-		[{ name: "unsupportedReflowDeclarationRemover", options: { rootClasses: [] } }],
+		[{ name: "unsupportedReflowDeclarationRemover", options: null }],
 	);
 	expect(["position", "margin-top"].map((name) => read("#box", name))).toEqual(["static", "0px"]);
 	expect(read("#box", "transform")).toBe("matrix(1, 0, 0, 1, 0, 0)");
@@ -93,7 +93,8 @@ it("turns the spacing of vertical text, but not what hides its seams", async () 
 		"<body><p data-lumestra-fragmented-at-start>a",
 		[
 			{ name: "defaultReflowableCss", options: { removeTopMarginsOnFragmentedElements: true } },
-			{ name: "unsupportedReflowDeclarationRemover", options: { rootClasses: [] } },
+			{ name: "turnVerticalSpacing", options: { rootClasses: [] } },
+			{ name: "unsupportedReflowDeclarationRemover", options: null },
 		],
 	);
 	expect(["top", "right", "bottom", "left"].map((side) => read("p", `padding-${side}`))).toEqual([

@@ -1,6 +1,7 @@
 import type { CssDeclaration } from "../cssRules.ts";
 import { parseWords } from "../cssValues.ts";
 import { DocumentStyles } from "../DocumentStyles.ts";
+import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 
 const writingMode = /^(?:-\w+-)?writing-mode$/;
 const rootSelector = /^(?:(?:html|body|:root|\*)(?![\w-])|\.)[^\s>+~]*$/i;
@@ -21,13 +22,13 @@ const turns: Record<VerticalMode, readonly Side[]> = {
  * Books in vertical writing are shown in horizontal lines. What they leave free beside their columns then belongs
  * above and below the lines, or it takes half of each page.
  */
-export function turnVerticalSpacing(
-	{ stylesheets, attributes }: DocumentStyles,
-	rootClasses: ReadonlySet<string>,
-): void {
+export const turnVerticalSpacing: StylesheetPlugin<"turnVerticalSpacing"> = (
+	{ stylesheets, attributes },
+	{ rootClasses },
+) => {
 	// What the reader added is made for horizontal lines.
 	const styles = new DocumentStyles("", stylesheets, attributes);
-	const mode = findRootWritingMode(styles, rootClasses);
+	const mode = findRootWritingMode(styles, new Set(rootClasses));
 	if (!mode) {
 		return;
 	}
@@ -46,7 +47,7 @@ export function turnVerticalSpacing(
 			}
 		}
 	});
-}
+};
 
 function findRootWritingMode(styles: DocumentStyles, rootClasses: ReadonlySet<string>): VerticalMode | null {
 	let mode: VerticalMode | null = null;

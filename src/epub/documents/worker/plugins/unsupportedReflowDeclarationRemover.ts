@@ -1,6 +1,5 @@
 import type { CssDeclaration, CssDeclarationBlock } from "../cssRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
-import { turnVerticalSpacing } from "./turnVerticalSpacing.ts";
 
 const unsupportedProperty = /^(?:-\w+-)?(?:columns|column-(?:count|width)|writing-mode)$/;
 
@@ -10,9 +9,7 @@ const unsupportedProperty = /^(?:-\w+-)?(?:columns|column-(?:count|width)|writin
  */
 export const unsupportedReflowDeclarationRemover: StylesheetPlugin<"unsupportedReflowDeclarationRemover"> = (
 	styles,
-	{ rootClasses },
 ) => {
-	turnVerticalSpacing(styles, new Set(rootClasses));
 	styles.forEachBlock(putFixedBoxIntoText);
 	styles.editValues((declaration) =>
 		unsupportedProperty.test(declaration.name) || sets(declaration, "display", "contents")

@@ -14,7 +14,7 @@ import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type { IStylesheetPluginDescriptor } from "./stylesheetPluginTypes.ts";
 
 /** Tells the worker how often rules apply to the document: unused backgrounds and costly drawings are left out. */
-export class PictureFilterPlugin implements IStylesheetPlugin, ICssWorkerRequestHandler {
+export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorkerRequestHandler {
 	readonly #contentDocument: IContentDocument;
 	readonly #document: Document;
 	#channel: ICssWorkerChannelRef | null = null;
@@ -29,7 +29,7 @@ export class PictureFilterPlugin implements IStylesheetPlugin, ICssWorkerRequest
 		this.destroy();
 		this.#channel = allocateCssWorkerChannel(worker);
 		this.#channel.router.addHandler(this.#channel.channelId, this);
-		return { name: "pictureFilter", options: { jobId: this.#channel.channelId } };
+		return { name: "backgroundImageFilter", options: { jobId: this.#channel.channelId } };
 	}
 
 	async handleWorkerRequest(message: CssWorkerRequest): Promise<SelectorMatchesMessage> {

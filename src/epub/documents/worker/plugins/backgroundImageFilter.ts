@@ -19,7 +19,11 @@ const mostOnPage = 2000;
  * element that shows it, as text looks for its way around a picture for each, so that the costly ones among hundreds of
  * elements have to go.
  */
-export const pictureFilter: StylesheetPlugin<"pictureFilter"> = async (styles, { jobId }, resources) => {
+export const backgroundImageFilter: StylesheetPlugin<"backgroundImageFilter"> = async (
+	styles,
+	{ jobId },
+	resources,
+) => {
 	const blocksBySelector = new Map<string, PlacedBlock[]>();
 	const keyframes: PlacedBlock[] = [];
 	styles.forEachRule((rule, { baseUrl }) => {
