@@ -1,4 +1,3 @@
-import { getOrCreate } from "../core/collections/getOrCreate.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import type { BridgePayload, ChannelId } from "./envelopes.ts";
 import { readNumber } from "./payloadFields.ts";
@@ -13,13 +12,10 @@ export class TtsSynthesizerChannel extends BridgeChannel {
 		return "TTS";
 	}
 
-	/** Timelines that name the same synthesizer share it: the host's reports don't tell for whom it speaks. */
 	createTtsSynthesizerProxy(ttsSynthesizerId: number): TtsSynthesizerProxy {
-		return getOrCreate(
-			this.#proxies,
-			ttsSynthesizerId,
-			() => new TtsSynthesizerProxy(ttsSynthesizerId, this),
-		);
+		const proxy = new TtsSynthesizerProxy(ttsSynthesizerId, this);
+		this.#proxies.set(ttsSynthesizerId, proxy);
+		return proxy;
 	}
 
 	destroyTtsSynthesizerProxy(ttsSynthesizerId: number): void {

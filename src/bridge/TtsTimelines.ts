@@ -5,12 +5,14 @@ import type { BridgePayload } from "./envelopes.ts";
 import { readNumber, readOptionalNumber, readOptionalRecord } from "./payloadFields.ts";
 import { readReaderDocuments } from "./readReaderDocuments.ts";
 import type { TtsSynthesizerChannel } from "./TtsChannel.ts";
+import type { TtsSynthesizerProxy } from "./TtsSynthesizerProxy.ts";
 
 type Synthesizers = Pick<TtsSynthesizerChannel, "createTtsSynthesizerProxy" | "destroyTtsSynthesizerProxy">;
 
 interface TtsTimelineRecord {
 	readonly publicationId: number;
 	readonly synthesizerId: number;
+	readonly synthesizer: TtsSynthesizerProxy;
 }
 
 interface AnnotationLayers {
@@ -47,9 +49,9 @@ export class TtsTimelines {
 			defaultTtsHighlightLayer:
 				annotationLayerId === null ? null : this.#annotationLayers.getAnnotationLayer(annotationLayerId),
 			defaultTtsRendererOptions: readOptionalRecord(payload, "ttsRendererOptions"),
-			defaultTtsSynthesizer: this.#synthesizers.createTtsSynthesizerProxy(synthesizerId),
+			defaultTtsSynthesizer: this.#getSynthesizer(synthesizerId),
 		};
-		const record = { publicationId, synthesizerId };
+		const record = { publicationId, synthesizerId, synthesizer: options.defaultTtsSynthesizer };
 		this.#awaited.add(record);
 		try {
 			const timeline = await publication.createTtsSyncMediaTimeline(readerDocuments, options, onProgress);
@@ -66,8 +68,7 @@ export class TtsTimelines {
 		const timeline = this.#timelines.get(timelineId);
 		if (timeline) {
 			this.#timelines.delete(timelineId);
-			const others = [...this.#timelines.values(), ...this.#awaited];
-			if (!others.some(({ synthesizerId }) => synthesizerId === timeline.synthesizerId)) {
+			if (!this.#findUser(timeline.synthesizerId)) {
 				this.#synthesizers.destroyTtsSynthesizerProxy(timeline.synthesizerId);
 			}
 		}
@@ -91,5 +92,14 @@ export class TtsTimelines {
 			}
 		}
 		return timelineIds;
+	}
+
+	/** Timelines that name the same synthesizer share it: the host's reports don't tell for whom it speaks. */
+	#getSynthesizer(id: number): TtsSynthesizerProxy {
+		return this.#findUser(id)?.synthesizer ?? this.#synthesizers.createTtsSynthesizerProxy(id);
+	}
+
+	#findUser(id: number): TtsTimelineRecord | undefined {
+		return [...this.#timelines.values(), ...this.#awaited].find(({ synthesizerId }) => synthesizerId === id);
 	}
 }

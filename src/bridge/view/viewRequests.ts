@@ -3,7 +3,7 @@ import type { LocatorInput } from "../../engine/contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../../engine/EngineError.ts";
 import { BackgroundWork } from "../../engine/support/BackgroundWork.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
-import type { Rect } from "../../engine/view/VisibleContentRects.ts";
+import { type Rect, VisibleContentRects } from "../../engine/view/VisibleContentRects.ts";
 import type { BridgePayload } from "../envelopes.ts";
 import { readNumber, readOptionalRecord, readRecord, readText } from "../payloadFields.ts";
 import type { MainViewElement } from "./MainViewElement.ts";
@@ -121,14 +121,15 @@ async function fetchRectsForVisibleContent(view: ReaderView, payload: BridgePayl
 		location,
 		readOptionalRecord(payload, "options"),
 	);
-	// A scrolled chapter has thousands, and to find out their places takes longer than to write them.
+	// A scrolled chapter has thousands, and to find out their places takes long.
 	const work = new BackgroundWork();
+	const rects: object[] = [];
 	for (const rect of found.rects) {
-		rect.contentLocation.getLocator();
+		rects.push(rect.toJSON());
 		await work.rest();
 	}
-	// The bridge writes the long lists of plain records bit by bit.
-	return found.toJSON();
+	const { boundingClientRect, contentLocation } = found;
+	return { ...new VisibleContentRects(boundingClientRect, contentLocation, []).toJSON(), rects };
 }
 
 function readLength(payload: BridgePayload, name: string): Length {

@@ -152,7 +152,8 @@ export class ZipResourceProvider implements IResourceProvider {
 
 	async fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
 		this.#checkNotDestroyed();
-		const { entry, metadata } = this.#getRecord(url);
+		const { entry, metadata: ownMetadata } = this.#getRecord(url);
+		const metadata = { ...ownMetadata, packedSize: entry.compressedSize };
 		const range = options?.range ? checkRange(options.range, entry) : null;
 		if (range && range.start === range.end) {
 			return new Uint8ArrayResourceResponse(metadata, [new Uint8Array(0)]);

@@ -35,7 +35,6 @@ export class ZipEntryRecords {
 				entry,
 				metadata: {
 					acceptsRanges: entry.compressionMethod === 0,
-					packedSize: entry.compressedSize,
 					pathRelativeToBaseUrl: path.slice(1),
 					size: entry.uncompressedSize,
 					url: base + path.slice(1),

@@ -6,7 +6,7 @@ export interface IResourceMetadata {
 	mediaType?: string | undefined;
 	/** Bytes of the body, where known. */
 	size?: number | undefined;
-	/** Bytes that the body takes in an archive. */
+	/** Bytes that the body takes in an archive. Only responses tell. */
 	packedSize?: number | undefined;
 	acceptsRanges?: boolean | undefined;
 	/** Of a picture that was looked through. */

@@ -85,10 +85,9 @@ export class VisibleContentRects {
 		this.rects = rects;
 	}
 
-	/** The rectangles are left as they are, so that thousands can be written bit by bit. */
 	toJSON(): Record<string, unknown> {
 		return {
-			rects: this.rects,
+			rects: this.rects.map((rect) => rect.toJSON()),
 			boundingClientRect: this.boundingClientRect && rectJson(this.boundingClientRect),
 			locator: this.contentLocation.toJSON(),
 		};

@@ -146,7 +146,6 @@ describe("ZipResourceProvider", () => {
 		expect(provider.getBaseUrl().href).toBe(base);
 		expect(provider.getResourceManifest()[3]).toEqual({
 			acceptsRanges: true,
-			packedSize: 6,
 			pathRelativeToBaseUrl: "%C3%A9.xhtml",
 			size: 6,
 			url: `${base}%C3%A9.xhtml`,

@@ -55,7 +55,7 @@ describe.each(["FILE_SIZE", "CHARACTERS"])("pages estimated by %s", (type) => {
 			Promise.all(spine.map((document) => document.fetchEstimatedNumberOfPages(context)));
 		const [a = 0, b = 0, c = 0] = await estimate();
 		const iterator = await spine[0]?.createRenderableDocumentPageIterator(context);
-		expect(a).toBeCloseTo(iterator ? await iterator.getEstimatedNumberOfPages() : 0, -0.5);
+		expect(a).toBeCloseTo(iterator?.getEstimatedNumberOfPages() ?? 0, -0.5);
 		expect([b / a, c / a].map((ratio) => ratio.toFixed(1))).toEqual(["0.5", "2.0"]);
 		await estimate();
 		expect(layouts.flatMap((layout) => layout.mock.calls)).toHaveLength(2);

@@ -166,7 +166,7 @@ describe("the pages of a chapter", () => {
 		const spine = `<itemref idref="one.xhtml" properties="page-spread-right"/>`;
 		const { createIterator } = await openChapter(chapter, {}, spine);
 		const iterator = await createIterator();
-		const estimate = await iterator.getEstimatedNumberOfPages();
+		const estimate = iterator.getEstimatedNumberOfPages();
 		const pages = takeAll(iterator);
 		expect(estimate).toBeGreaterThan(pages.length / 2);
 		expect(pages.map((page) => page.getPageIndex())).toEqual(pages.map((_, index) => index));
@@ -271,7 +271,7 @@ describe("a page iterator", () => {
 		const finished = await createIterator();
 		expect(() => finished.getPageIteratorContentLocation({} as never)).toThrow("INCOMPATIBLE_LOCATION");
 		takeAll(finished);
-		expect([countHosts(), await finished.getEstimatedNumberOfPages()]).toEqual([before, 1]);
+		expect([countHosts(), finished.getEstimatedNumberOfPages()]).toEqual([before, 1]);
 
 		const givenUp = createIterator();
 		await vi.waitFor(() => expect(countHosts()).toBe(before + 1), { interval: 1 });

@@ -149,10 +149,7 @@ async function chooseEndRecord(
 ): Promise<IEndOfCentralDirectory> {
 	const { locator } = endRecord;
 	if ((locator ? locator.getNumberOfDisks() : endRecord.getDiskNumber()) > 1) {
-		throw new ZipWorkerError(
-			ZipWorkerErrorType.MULTI_VOLUME_ZIP_UNSUPPORTED,
-			"The archive is spread over several files",
-		);
+		throw new ZipWorkerError(ZipWorkerErrorType.MULTI_VOLUME_ZIP_UNSUPPORTED);
 	}
 	if (!locator) {
 		return endRecord;

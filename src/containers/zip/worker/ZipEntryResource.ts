@@ -100,7 +100,7 @@ export class ZipEntryResource {
 		const { compressedSize, compressionMethod, isEncrypted, path, uncompressedSize } = this.#entry;
 		if (compressionMethod === deflatedMethod) {
 			if (range) {
-				throw new ZipWorkerError(ZipWorkerErrorType.RANGE_REQUEST_NOT_SUPPORTED, path);
+				throw new ZipWorkerError(ZipWorkerErrorType.RANGE_REQUEST_NOT_SUPPORTED);
 			}
 			return new InflateTransformer(path, uncompressedSize);
 		}

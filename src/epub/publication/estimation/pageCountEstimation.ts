@@ -70,7 +70,8 @@ export async function measureAmountPerPage(
 	const readerDocument = chooseCalibrationDocument(sizes, target, preferredMinimum);
 	const iterator = await readerDocument.createRenderableDocumentPageIterator(context);
 	try {
-		return (sizes.get(readerDocument) ?? 1) / (await iterator.getEstimatedNumberOfPages());
+		await iterator.prepareEstimate();
+		return (sizes.get(readerDocument) ?? 1) / iterator.getEstimatedNumberOfPages();
 	} finally {
 		iterator.destroy();
 	}

@@ -3,7 +3,7 @@ import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { PageSpreadSlot } from "../../../core/publication/enumerations.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
-import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
+import { finishUrgentWork, finishWork } from "../../../engine/support/BackgroundWork.ts";
 import type {
 	IRenderableDocumentPageIterator,
 	PageIteratorContentLocation,
@@ -140,11 +140,16 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 		return true;
 	}
 
+	/** Does bit by bit what the estimate would do in one go. */
+	async prepareEstimate(): Promise<void> {
+		await finishUrgentWork(this.#chapter.deferredContent.layOutSample());
+	}
+
 	/** A fraction, best before the first cut; 1 when the layout is gone. */
-	async getEstimatedNumberOfPages(): Promise<number> {
+	getEstimatedNumberOfPages(): number {
 		const { deferredContent, iframe, processedDocument } = this.#chapter;
 		if (this.#cuts.pageCount === 0 && iframe.contentDocument) {
-			await finishUrgentWork(deferredContent.layOutSample());
+			finishWork(deferredContent.layOutSample());
 			this.#documentHeight = deferredContent.measure().left;
 		}
 		const { height } = processedDocument.getContext().getConstrainedPageDimensions();

@@ -21,7 +21,7 @@ export class ReflowEngineProvider {
 	#engine: ReflowEngine;
 
 	constructor(plugins?: OptionsPatch<ReflowPluginOptions> | null) {
-		this.#engine = createEngine(plugins);
+		this.#engine = createReflowEngine(plugins);
 	}
 
 	getReflowEngine(): ReflowEngine {
@@ -30,12 +30,12 @@ export class ReflowEngineProvider {
 
 	/** Replaces the engine after the publication's options changed. */
 	setPluginOptions(plugins?: OptionsPatch<ReflowPluginOptions> | null): void {
-		this.#engine = createEngine(plugins);
+		this.#engine = createReflowEngine(plugins);
 	}
 }
 
 /** The order matters where the first plugin that answers decides. */
-function createEngine(given: OptionsPatch<ReflowPluginOptions> | null | undefined): ReflowEngine {
+function createReflowEngine(given: OptionsPatch<ReflowPluginOptions> | null | undefined): ReflowEngine {
 	const options = mergeOptions(given, defaultReflowPluginOptions);
 	const plugins: (IReflowPlugin | null)[] = [
 		new UnforcedContainerBreakPlugin(),

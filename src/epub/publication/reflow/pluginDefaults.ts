@@ -79,7 +79,12 @@ export const defaultReflowPluginOptions: ReflowPluginOptions = {
 				numericValueCondition: { comparator: "GREATER_THAN", value: 0 },
 			},
 			{ properties: ["pageBreakInside", "breakInside"], penalty: 400, values: avoided },
-			{ properties: ["whiteSpace"], penalty: 400, values: ["pre-wrap", "pre", "pre-line"] },
+			{
+				properties: ["whiteSpace"],
+				penalty: 400,
+				values: ["pre-wrap", "pre", "pre-line"],
+				isInherited: true,
+			},
 		],
 		orphans: [{ properties: ["pageBreakAfter", "breakAfter"], penalty: 400, values: avoided }],
 		widows: [{ properties: ["pageBreakBefore", "breakBefore"], penalty: 400, values: avoided }],

@@ -191,7 +191,7 @@ it("shows the first page of a novel before the rest is laid out, and knows about
 	const hidden = document.querySelector<HTMLIFrameElement>(
 		'body > [aria-hidden="true"] iframe',
 	)?.contentDocument;
-	const estimate = iterator ? await iterator.getEstimatedNumberOfPages() : 0;
+	const estimate = iterator?.getEstimatedNumberOfPages() ?? 0;
 	let last = iterator?.next();
 	expect(hidden?.body.scrollHeight).toBeLessThan(
 		(estimate * context.getConstrainedPageDimensions().height) / 4,

@@ -35,9 +35,11 @@ export class CustomCssValuePenalizerPlugin
 	}
 
 	getFragmentationPenalty(node: Node): number {
-		const { fragmentation } = this.#options;
-		const ownRules = fragmentation.filter((rule) => !this.#isInherited(rule, node));
-		return this.#sumPenalties(ownRules, node);
+		const parent = parentOf(node);
+		const rules = this.#options.fragmentation.filter(
+			(rule) => !(rule.isInherited && this.#sumPenalties([rule], parent) > 0),
+		);
+		return this.#sumPenalties(rules, node);
 	}
 
 	getOrphanElementPenalty(element: Element): number {
@@ -48,13 +50,7 @@ export class CustomCssValuePenalizerPlugin
 		return this.#sumPenalties(this.#options.widows, element);
 	}
 
-	/** Listings are elements inside each other, and to split one costs as much as to split a single element. */
-	#isInherited(rule: CssValuePenaltyRule, node: Node): boolean {
-		const parent = rule.properties.includes("whiteSpace") ? parentOf(node) : null;
-		return parent !== null && this.#sumPenalties([rule], parent) > 0;
-	}
-
-	#sumPenalties(rules: readonly CssValuePenaltyRule[], node: Node): number {
+	#sumPenalties(rules: readonly CssValuePenaltyRule[], node: Node | null): number {
 		const element = isElement(node) ? this.#config?.getRfElement(node) : undefined;
 		if (!element) {
 			return 0;
