@@ -1,10 +1,5 @@
 import { selectionOf } from "../../core/dom/documentMembers.ts";
-import {
-	type ClipboardOptions,
-	getCopiedText,
-	getSelectedText,
-	isPlatformCopyPrevented,
-} from "./copiedText.ts";
+import { type ClipboardOptions, copyPlainText, getSelectedText } from "./copiedText.ts";
 import type { FrameListener, FrameWindow } from "./frameContent.ts";
 
 /**
@@ -28,16 +23,7 @@ export class FrameCopies implements FrameListener {
 	}
 
 	handleEvent(event: Event): void {
-		const options = this.#getOptions();
-		const { clipboardData } = event as ClipboardEvent;
-		if (event.cancelable && isPlatformCopyPrevented(options)) {
-			event.preventDefault();
-		}
 		const selection = selectionOf(this.#window.document);
-		// A mere caret would empty the clipboard.
-		if (options.allowCopy && clipboardData && selection && !selection.isCollapsed) {
-			clipboardData.setData("text/plain", getCopiedText(this.#getText(selection), options));
-			event.preventDefault();
-		}
+		copyPlainText(event as ClipboardEvent, selection, this.#getOptions(), this.#getText);
 	}
 }

@@ -1,4 +1,4 @@
-import { bodyOf, isHtmlElement, selectionOf } from "../../core/dom/documentMembers.ts";
+import { bodyOf, selectionOf } from "../../core/dom/documentMembers.ts";
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
 import type { IContentLocation } from "../contracts/content.ts";
 import { SelectionChangedEngineEvent } from "../events/documentEvents.ts";
@@ -8,6 +8,7 @@ import type {
 	ReaderViewPropertyListener,
 	ReaderViewPropertyName,
 } from "../view/renderableTypes.ts";
+import { allowIosSelection } from "./allowIosSelection.ts";
 import type { FrameListener, FrameWindow } from "./frameContent.ts";
 
 export interface SelectableContent {
@@ -107,16 +108,9 @@ export class FrameSelection implements FrameListener, ReaderViewPropertyListener
 		);
 	}
 
-	/** iOS begins a selection without asking. */
 	#applyUserSelect(): void {
-		const body = bodyOf(this.#content.window.document);
-		if (!body || !isHtmlElement(body) || !BrowserDetector.isIosDevice()) {
-			return;
-		}
-		if (this.#isEnabled) {
-			body.style.removeProperty("-webkit-user-select");
-		} else {
-			body.style.setProperty("-webkit-user-select", "none", "important");
+		if (BrowserDetector.isIosDevice()) {
+			allowIosSelection(bodyOf(this.#content.window.document), this.#isEnabled);
 		}
 	}
 }

@@ -13,9 +13,23 @@ export function getSelectedText(selection: Selection): string {
 	return text || selection.rangeCount === 0 ? text : selection.getRangeAt(0).toString();
 }
 
-/** What a copy puts on the clipboard. */
-export function getCopiedText(selectedText: string, options: ClipboardOptions): string {
-	return (options.textToPrependOnCopy ?? "") + selectedText + (options.textToAppendOnCopy ?? "");
+/** Lets plain text out of a document, or nothing, as the publication allows. */
+export function copyPlainText(
+	event: ClipboardEvent,
+	selection: Selection | null,
+	options: ClipboardOptions,
+	getText = getSelectedText,
+): void {
+	if (event.cancelable && isPlatformCopyPrevented(options)) {
+		event.preventDefault();
+	}
+	// A mere caret would empty the clipboard.
+	if (options.allowCopy && event.clipboardData && selection && !selection.isCollapsed) {
+		const { textToAppendOnCopy, textToPrependOnCopy } = options;
+		const text = (textToPrependOnCopy ?? "") + getText(selection) + (textToAppendOnCopy ?? "");
+		event.clipboardData.setData("text/plain", text);
+		event.preventDefault();
+	}
 }
 
 /** Whether the platform must not copy by itself: nothing may leave, or the text leaves with additions. */

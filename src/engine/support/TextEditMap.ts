@@ -1,3 +1,5 @@
+import { clamp } from "../../core/util/clamp.ts";
+
 interface InsertedOrDeleted {
 	readonly kind: "A" | "D";
 	readonly position: number;
@@ -80,8 +82,8 @@ export class TextEditMap {
 
 	slice(start: number, end: number): void {
 		const { length } = this.#text;
-		const from = Math.min(Math.max(start, 0), length);
-		const to = Math.max(Math.min(end, length), from);
+		const from = clamp(start, 0, length);
+		const to = clamp(end, from, length);
 		this.#delete(0, from);
 		this.#delete(to - from, length - to);
 		this.#text = this.#text.slice(from, to);

@@ -1,3 +1,4 @@
+import { clamp } from "../../core/util/clamp.ts";
 import type { ISyncMediaSegment, ISyncMediaTimeline } from "../contracts/timelines.ts";
 import { EngineError, EngineErrorType } from "../EngineError.ts";
 
@@ -16,7 +17,7 @@ export class SyncMediaTimelinePosition {
 		const numberOfSegments = timeline.getSegments().length;
 		const isInside = segmentIndex >= 0 && segmentIndex < numberOfSegments;
 		this.#timeline = timeline;
-		this.#segmentIndex = Math.min(Math.max(Math.floor(segmentIndex), 0), numberOfSegments);
+		this.#segmentIndex = clamp(Math.floor(segmentIndex), 0, numberOfSegments);
 		this.#offsetWithinSegmentMs = isInside ? Math.max(Math.round(offsetWithinSegmentMs), 0) : 0;
 	}
 

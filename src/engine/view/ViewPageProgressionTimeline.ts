@@ -6,6 +6,7 @@ import {
 	ReaderViewPageProgressionDirection,
 	RendererSpreadMode,
 } from "../../core/readingsystem/viewEnumerations.ts";
+import { clamp } from "../../core/util/clamp.ts";
 import type { IContentLocation, IUnresolvedContentLocation } from "../contracts/content.ts";
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "../contracts/publication.ts";
 import { EngineError, EngineErrorType } from "../EngineError.ts";
@@ -97,7 +98,7 @@ export class ViewPageProgressionTimeline {
 		position: PageProgressionTimelinePosition,
 		snapToSpread = true,
 	): Promise<Locator> {
-		const wanted = Math.max(0, Math.min(Math.round(position.pageIndex), this.#totalNumberOfPages - 1));
+		const wanted = clamp(Math.round(position.pageIndex), 0, this.#totalNumberOfPages - 1);
 		const documentIndex = this.#startIndexes.filter((start) => start <= wanted).length - 1;
 		const readerDocument = this.#readerDocuments[documentIndex];
 		if (!readerDocument) {

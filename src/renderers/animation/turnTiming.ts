@@ -1,4 +1,5 @@
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
+import { clamp } from "../../core/util/clamp.ts";
 
 export interface DurationOptions {
 	animationDurationMs: number | null;
@@ -52,7 +53,7 @@ export function getSwipeDuration(
 
 /** Where a drag that pulls towards nothing gets to. */
 export function applyRubberBand(offset: number, elasticity: number): number {
-	const exponent = Math.min(1, Math.max(0, elasticity));
+	const exponent = clamp(elasticity, 0, 1);
 	return Math.sign(offset) * Math.abs(offset) ** exponent;
 }
 

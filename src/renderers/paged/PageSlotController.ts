@@ -20,6 +20,7 @@ export interface PageSlotEvents {
 	/** Once for each navigation. */
 	onAllSlotsSettled(slots: readonly PageSlot[]): void;
 	onTransitionStarted(): void;
+	/** Twice for a turn: when nothing moves any more, and when its pages have their slots. */
 	onTransitionFinished(): void;
 	onPossibleMovesChanged(moves: PossibleMoves): void;
 }

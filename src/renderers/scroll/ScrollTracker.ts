@@ -1,3 +1,4 @@
+import { clamp } from "../../core/util/clamp.ts";
 import type { ScrollInfo } from "../../engine/view/rendererTypes.ts";
 
 /** Browsers don't tell when a scroll ends: it has when nothing moved for this time. */
@@ -43,7 +44,7 @@ export class ScrollTracker {
 		}
 		const element = this.#element;
 		// Some browsers cut parts of a pixel off, others round.
-		const target = Math.round(Math.max(0, Math.min(top, element.scrollHeight - element.clientHeight)));
+		const target = Math.round(clamp(top, 0, element.scrollHeight - element.clientHeight));
 		this.#lastTarget = target;
 		if (Math.abs(element.scrollTop - target) < tolerance) {
 			queueMicrotask(() => this.#handleScroll());

@@ -1,4 +1,5 @@
 import { binarySearch } from "../../../core/collections/binarySearch.ts";
+import { clamp } from "../../../core/util/clamp.ts";
 
 export interface Mp3SeekPoint {
 	/** Counted from the start of the file. */
@@ -84,7 +85,7 @@ export class XingSeekTable implements Mp3SeekTable {
 	addSeekPoint(): void {}
 
 	findSeekPoint(timeMs: number): Mp3SeekPoint {
-		const time = Math.min(Math.max(timeMs, 0), this.#durationMs);
+		const time = clamp(timeMs, 0, this.#durationMs);
 		const percent = this.#durationMs > 0 ? (100 * time) / this.#durationMs : 0;
 		const index = Math.floor(percent);
 		const place = this.#toc[index];

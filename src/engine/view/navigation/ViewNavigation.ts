@@ -53,6 +53,7 @@ export class ViewNavigation {
 	/** The action that "navigationStarted" told last; null once its end was told. */
 	#announcedAction: NavigationAction | null = null;
 	#counter = 0;
+	/** Counts recoveries too: a start that finds another number was overtaken. */
 	#attempts = 0;
 	#rangeResult = new NavigationRangeResult();
 	#contentRanges = noRanges;

@@ -1,4 +1,5 @@
 import { Logger } from "../../../core/logging/Logger.ts";
+import { clamp } from "../../../core/util/clamp.ts";
 import { EngineError, EngineErrorType } from "../../EngineError.ts";
 
 /** Turns the share of time that has passed into the share of the way. */
@@ -44,7 +45,7 @@ function parseControlPoints(text: string): ControlPoints | null {
 function cubicBezierEasing([x1, y1, x2, y2]: ControlPoints): EasingFunction {
 	return (time) => {
 		if (time <= 0 || time >= 1) {
-			return Math.min(1, Math.max(0, time));
+			return clamp(time, 0, 1);
 		}
 		// The time rises steadily along the curve, so halving always finds its place.
 		let low = 0;

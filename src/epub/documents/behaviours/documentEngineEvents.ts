@@ -5,11 +5,10 @@ import {
 } from "../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { EngineEventTargetFrameworkComponent } from "../../../core/readingsystem/engineEventEnumerations.ts";
 import type { IContentLocation } from "../../../engine/contracts/content.ts";
-import type { EngineEvent } from "../../../engine/events/EngineEvent.ts";
 import type { EngineEventTarget } from "../../../engine/events/EngineEventTarget.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
-import { domPositionBeforeNode } from "../dom/domPositions.ts";
+import { documentStart, domPositionBeforeNode } from "../dom/domPositions.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 
 /** What the behaviours of one shown document need to tell the engine of it. */
@@ -24,16 +23,6 @@ export class DocumentEngineEvents {
 		this.context = processedDocument.getContext();
 	}
 
-	/** Every listener has been called when this returns. */
-	emit(event: EngineEvent): void {
-		this.processedDocument
-			.getReaderDocument()
-			.getReaderPublication()
-			.getReadingSystemEngine()
-			.getEventBus()
-			.emit(event);
-	}
-
 	/** Null for anything but an element of the document. */
 	createLocation(target: EventTarget | null): IContentLocation | null {
 		const element = toElement(target);
@@ -41,7 +30,7 @@ export class DocumentEngineEvents {
 			return null;
 		}
 		return this.locatorContext.createContentLocationFromPreparedDom(
-			domPositionBeforeNode(element) ?? { path: [], offset: 0 },
+			domPositionBeforeNode(element) ?? documentStart,
 			null,
 			this.processedDocument,
 		);

@@ -3,6 +3,7 @@ import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { NavigationIntentEngineEvent } from "../../../engine/events/documentEvents.ts";
 import type { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
+import { emitEngineEvent } from "../../../engine/input/frameContent.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
 
@@ -25,7 +26,7 @@ export function emitNavigationIntent(
 	}
 	const publication = sourceReaderDocument.getReaderPublication();
 	const target = publication.getSourcePublication().getContentDocumentByUrl(url);
-	events.emit(
+	emitEngineEvent(
 		new NavigationIntentEngineEvent({
 			cancelable: true,
 			locator,
@@ -34,6 +35,7 @@ export function emitNavigationIntent(
 			relatedEvent,
 			sourceReaderDocument,
 		}),
+		context,
 	);
 }
 

@@ -11,6 +11,7 @@ import {
 	parentOf,
 	rootOf,
 } from "../../../core/dom/documentMembers.ts";
+import { clamp } from "../../../core/util/clamp.ts";
 import { type DomMutationRecord, DomMutationType, type DomPosition } from "../../contracts.ts";
 
 export interface DomPoint {
@@ -28,6 +29,9 @@ export function contentRootOf(document: Document): Element | null {
 	const second = first && nextElementSiblingOf(first);
 	return bodyOf(document) ?? (second && localNameOf(second) === "body" ? second : root);
 }
+
+/** Before all that a document holds. */
+export const documentStart: DomPosition = { path: [], offset: 0 };
 
 /** Behind all that the document holds. */
 export function getDocumentEnd(document: Document): DomPosition {
@@ -64,7 +68,7 @@ export function resolveDomPosition({ path, offset }: DomPosition, contentRoot: N
 		}
 		node = child;
 	}
-	return { node, offset: Math.min(Math.max(offset, 0), lengthOf(node)) };
+	return { node, offset: clamp(offset, 0, lengthOf(node)) };
 }
 
 /** Null for nodes outside the content root. Who knows the indexes of children spares the counting. */
@@ -98,7 +102,7 @@ export function domPositionBeforeNode(node: Node): DomPosition | null {
 		return null;
 	}
 	const path = nodePathFromContentRoot(parent);
-	return path ? { path, offset: childIndexOf(node) } : { path: [], offset: 0 };
+	return path ? { path, offset: childIndexOf(node) } : documentStart;
 }
 
 /** Whether the page whose records these are still shows the position; true for a last page. */

@@ -12,6 +12,7 @@ import type { DomMutationRecord, DomPosition } from "../../contracts.ts";
 import {
 	compareDomPositions,
 	contentRootOf,
+	documentStart,
 	domPositionFromPoint,
 	resolveDomPosition,
 } from "../dom/domPositions.ts";
@@ -73,7 +74,7 @@ export function findRangesByTopOffsets(shown: ShownDocument, offsets: TopOffsets
 export function connectRanges(sourceDocument: Document, edges: RangeEdges): PositionRanges {
 	const sourceBody = contentRootOf(sourceDocument);
 	if (!sourceBody || !firstChildOf(sourceBody)) {
-		return { ...noRanges, visible: [{ path: [], offset: 0 }, null] };
+		return { ...noRanges, visible: [documentStart, null] };
 	}
 	let { previousStart, end, nextEnd } = edges;
 	const { start } = edges;

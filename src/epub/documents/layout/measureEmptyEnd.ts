@@ -7,6 +7,7 @@ import {
 	previousSiblingOf,
 } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
+import { clamp } from "../../../core/util/clamp.ts";
 import { computedStyleOf, readPixels } from "./elementStyles.ts";
 
 const mediaNames: ReadonlySet<string> = new Set("img video audio svg math iframe object hr".split(" "));
@@ -24,7 +25,7 @@ export function measureEmptyEnd(root: HTMLElement, contentRoot: Element): number
 	const bottom = last.bottom - root.getBoundingClientRect().top;
 	const { lineHeight, fontSize } = computedStyleOf(last.element);
 	const line = readPixels(lineHeight) || normalLineHeight * readPixels(fontSize);
-	return Math.max(0, Math.min(root.scrollHeight - bottom, line / 2));
+	return clamp(root.scrollHeight - bottom, 0, line / 2);
 }
 
 interface VisibleEnd {

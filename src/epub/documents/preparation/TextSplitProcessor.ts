@@ -1,4 +1,5 @@
 import { childNodesOf, isText } from "../../../core/dom/documentMembers.ts";
+import { clamp } from "../../../core/util/clamp.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
@@ -38,7 +39,7 @@ export function splitTexts(
 
 /** Pieces end after a separator where one is near enough. */
 export function pieceLengthsOf(text: string, maxLength: number): number[] {
-	const longest = Math.min(Math.max(maxLength, 1), text.length);
+	const longest = clamp(maxLength, 1, text.length);
 	const lookBack = Math.min(maxLookBack, longest - 1);
 	const lengths: number[] = [];
 	for (let start = 0; start < text.length; ) {

@@ -14,6 +14,7 @@ import {
 	type MouseEngineEventRecord,
 	PointerEngineEvent,
 } from "../../../engine/events/inputEvents.ts";
+import { emitEngineEvent } from "../../../engine/input/frameContent.ts";
 import { createFrameMouseEventRecord, type FramePlacement } from "../../../engine/input/frameEventRecord.ts";
 import type { ReaderViewPropertyListener } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
@@ -138,7 +139,7 @@ export class ScriptedDocumentEvents {
 		this.#outsideLinks.noteToldInput(fields.isTrusted);
 		const mediaResource = this.#createMediaResource(message, fields.nodeData);
 		const event = new MouseEngineEvent(type, this.#createMouseRecord(message, fields, mediaResource));
-		this.#events.emit(event);
+		emitEngineEvent(event, this.#events.context);
 		const href = readShortText(fields.href);
 		if (href && this.#events.context.getReaderViewProperty("contentDocumentEventHandlersEnabled")) {
 			this.#emitNavigationIntent(message, href, event);
@@ -163,13 +164,14 @@ export class ScriptedDocumentEvents {
 		const { nodeData = this.#pointerNodeData.get(source) } = received;
 		this.#pointerNodeData.set(source, nodeData);
 		const fields: MessageFields = { ...received, nodeData };
-		this.#events.emit(
+		emitEngineEvent(
 			new PointerEngineEvent(type, {
 				...this.#createMouseRecord(message, fields, null),
 				isPrimary: fields.isPrimary === true,
 				pointerId: readNumber(fields.pointerId),
 				pointerType: readShortText(fields.pointerType),
 			}),
+			this.#events.context,
 		);
 	}
 

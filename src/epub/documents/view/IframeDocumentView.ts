@@ -17,6 +17,7 @@ import type {
 import {
 	contentRootOf,
 	type DomPoint,
+	documentStart,
 	domPositionFromPoint,
 	getDocumentEnd,
 	resolveDomPosition,
@@ -127,7 +128,7 @@ export abstract class IframeDocumentView {
 
 	createEntireLocation(): IEpubContentLocation {
 		const end = getDocumentEnd(this.processedDocument.getSourceDocument());
-		return this.createContentLocation({ path: [], offset: 0 }, end);
+		return this.createContentLocation(documentStart, end);
 	}
 
 	async fetchContentLocationByTopOffset(

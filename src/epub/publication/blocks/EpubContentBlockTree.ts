@@ -7,7 +7,7 @@ import type {
 	TextPoint,
 } from "../../../engine/contracts/content.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
-import { contentRootOf, getDocumentEnd } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, documentStart, getDocumentEnd } from "../../documents/dom/domPositions.ts";
 import type { EpubContentLocation } from "../locations/EpubContentLocation.ts";
 import type { EpubLocatorContext } from "../locations/EpubLocatorContext.ts";
 import type { ContentBlockHeader } from "./contentBlockHeaders.ts";
@@ -98,7 +98,7 @@ export class EpubContentBlockTree implements IContentBlockTree {
 		const first = this.getContentBlockById(start.block.getId());
 		const last = this.getContentBlockById(end.block.getId());
 		return this.createContentLocation(
-			first?.findPointBefore(start.offset) ?? { path: [], offset: 0 },
+			first?.findPointBefore(start.offset) ?? documentStart,
 			last?.findPointBehind(end.offset - 1) ?? null,
 		);
 	}
@@ -126,6 +126,6 @@ export class EpubContentBlockTree implements IContentBlockTree {
 		}
 		return compareNodePaths([...path, offset], this.#contentRootPath) > 0
 			? getDocumentEnd(this.#sourceDocument)
-			: { path: [], offset: 0 };
+			: documentStart;
 	}
 }

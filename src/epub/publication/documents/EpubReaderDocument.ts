@@ -5,7 +5,7 @@ import type { ContentBlockDataOptions } from "../../../engine/contracts/content.
 import type { ViewportDimensions } from "../../../engine/contracts/publication.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubReaderDocument } from "../../contracts.ts";
-import { contentRootOf, getDocumentEnd } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, documentStart, getDocumentEnd } from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
@@ -176,9 +176,8 @@ export abstract class EpubReaderDocument implements IEpubReaderDocument {
 	}
 
 	protected createStartLocation(sideBiasBefore: boolean): EpubContentLocation {
-		const start = { path: [], offset: 0 };
 		return new EpubContentLocation(this.#locator, [this], this.tools.readerPublication, {
-			start,
+			start: documentStart,
 			sideBiasBefore,
 		});
 	}
@@ -212,10 +211,13 @@ export abstract class EpubReaderDocument implements IEpubReaderDocument {
 			throw new EpubFormatAdapterError(EpubFormatAdapterErrorType.READER_DOCUMENT_EMPTY);
 		}
 		const { locatorContext, readerPublication } = this.tools;
-		const start = { path: [], offset: 0 };
 		const end = getDocumentEnd(document);
-		const range = createDomRange(contentRoot, start, end);
+		const range = createDomRange(contentRoot, documentStart, end);
 		const locator = locatorContext.createDomRangeLocator(this.#contentDocument, range);
-		return new EpubContentLocation(locator, [this], readerPublication, { start, end, sideBiasBefore: false });
+		return new EpubContentLocation(locator, [this], readerPublication, {
+			start: documentStart,
+			end,
+			sideBiasBefore: false,
+		});
 	}
 }

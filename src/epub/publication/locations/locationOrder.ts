@@ -24,12 +24,11 @@ export function doSpansIntersect(span: LocationSpan, other: LocationSpan): boole
 }
 
 export function areSpansEqual(span: LocationSpan, other: LocationSpan): boolean {
-	const isSameEnd =
-		span.end && other.end ? comparePositions(span.end, other.end) === 0 : span.end === other.end;
+	const isSameEnd = span.end && other.end ? comparePlaces(span.end, other.end) === 0 : span.end === other.end;
 	return (
 		span.firstDocument === other.firstDocument &&
 		span.lastDocument === other.lastDocument &&
-		comparePositions(span.start, other.start) === 0 &&
+		comparePlaces(span.start, other.start) === 0 &&
 		isSameEnd
 	);
 }
@@ -78,12 +77,12 @@ function comparePoints(
 	otherPosition: DomPosition,
 ): number {
 	return (
-		document.getIndexInSpine() - otherDocument.getIndexInSpine() || comparePositions(position, otherPosition)
+		document.getIndexInSpine() - otherDocument.getIndexInSpine() || comparePlaces(position, otherPosition)
 	);
 }
 
 /** Before a document's content and before its first text are one place: locators name now this, now that. */
-function comparePositions(position: DomPosition, other: DomPosition): number {
+function comparePlaces(position: DomPosition, other: DomPosition): number {
 	return isDocumentStart(position) && isDocumentStart(other) ? 0 : compareDomPositions(position, other);
 }
 

@@ -1,6 +1,11 @@
 import type { IReaderDocument } from "../../../engine/contracts/publication.ts";
 import type { EpubContentLocationPositions, IEpubContentLocation } from "../../contracts.ts";
-import { contentRootOf, getDocumentEnd, resolveDomPosition } from "../../documents/dom/domPositions.ts";
+import {
+	contentRootOf,
+	documentStart,
+	getDocumentEnd,
+	resolveDomPosition,
+} from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
@@ -23,7 +28,7 @@ export function getPositionsInReaderDocument(
 	const isFirst = readerDocument === readerDocuments[0];
 	const isLast = readerDocument === readerDocuments[readerDocuments.length - 1];
 	return {
-		start: isFirst ? start : { path: [], offset: 0 },
+		start: isFirst ? start : documentStart,
 		end: end && (isLast ? end : getDocumentEnd(sourceDocument)),
 		sideBiasBefore,
 	};

@@ -6,7 +6,12 @@ import { childIndexOf } from "../../../core/dom/childIndexOf.ts";
 import { parentOf, rootOf } from "../../../core/dom/documentMembers.ts";
 import { Locator } from "../../../core/locators/Locator.ts";
 import type { DomPosition, IEpubReaderDocument } from "../../contracts.ts";
-import { contentRootOf, domPositionFromPoint, getDocumentEnd } from "../../documents/dom/domPositions.ts";
+import {
+	contentRootOf,
+	documentStart,
+	domPositionFromPoint,
+	getDocumentEnd,
+} from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
@@ -14,8 +19,6 @@ import {
 import { createCfiSelector } from "./cfiSelectors.ts";
 import type { CfiResolution, EpubCfiUnresolvedContentLocation } from "./EpubCfiUnresolvedContentLocation.ts";
 import { EpubContentLocation } from "./EpubContentLocation.ts";
-
-const documentStart: DomPosition = { path: [], offset: 0 };
 
 /** Follows the CFI of a location through its documents. What failed goes on where it stopped. */
 export async function resolveCfiLocation(

@@ -17,6 +17,7 @@ import {
 	compareDomPositions,
 	contentRootOf,
 	type DomPoint,
+	documentStart,
 	domPositionBeforeNode,
 	domPositionFromPoint,
 	nodePathFromContentRoot,
@@ -42,8 +43,6 @@ interface DocumentSegments {
 	/** Where their texts stand in the document; null for what it lacks. Filled on use. */
 	paths: readonly (readonly number[] | null)[] | null;
 }
-
-const documentStart: DomPosition = { path: [], offset: 0 };
 
 /** Converts between the places in a narration and those in its text. Within a segment, letters take equal time. */
 export class MediaOverlayPositionMapper {

@@ -8,6 +8,7 @@ import type { DomPosition } from "../../contracts.ts";
 import {
 	compareDomPositions,
 	contentRootOf,
+	documentStart,
 	domPositionFromPoint,
 	nodePathFromContentRoot,
 } from "../../documents/dom/domPositions.ts";
@@ -20,8 +21,6 @@ import type {
 	SpineItem,
 } from "./EpubPublicationNavigation.ts";
 import { findVisibleContent, isAtContentStart, isBlankBetween } from "./visibleContent.ts";
-
-const documentStart: DomPosition = { path: [], offset: 0 };
 
 /** A part of a list of navigation items; the end is exclusive. */
 interface Slice {

@@ -27,16 +27,11 @@ import {
 } from "../../documents/layout/indivisibleElements.ts";
 import { measureElements } from "../../documents/layout/measureElements.ts";
 import { wordEnd } from "../../documents/layout/partCostlyTexts.ts";
-import { chapterLimits } from "../../documents/preparation/limits/chapterLimits.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import { BlockDeferral, type DeferredBlock, deferredAttribute, hiddenValue } from "./BlockDeferral.ts";
+import { findPresentElements } from "./findPresentElements.ts";
 
 const styleAttribute = "data-lumestra-deferred-style";
-/** They load while the frame does, since the cutting can't wait for them. */
-const loadingElements = "img, video, object, embed";
-/** Their files are missing, so that nothing loads. Thousands come bit by bit, like text. */
-const emptyPictures = "img:not([src])";
-const mostEmptyPictures = 1000;
 /** A few pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
 const defaultStretchLength = 6000;
 /** The reader waits for the first stretch, and for nothing behind it. */
@@ -44,12 +39,8 @@ const firstShare = 1 / 2;
 /** So much text tells how high the rest is. Chapters of a few times the length are measured whole. */
 const sampleLength = 15_000;
 const fewSamples = 3;
-/** Elements whose styles may move them out of the page. */
-const mostMeasured = 3000;
 /** Margins are narrowed for what is too wide between them, so chapters that may hold such come whole, unless they are long. */
 const wideElements = "pre, table";
-/** May be as wide, but cost little: they are measured without the text around them. */
-const wideFormulas = "math[display=block]";
 /** Of the font size. Most letters are half as wide; the rest is for headings, and for margins within lines. */
 const letterWidth = 1;
 /**
@@ -107,7 +98,7 @@ export class DeferredContent implements IReflowContinuation {
 			return;
 		}
 		if (this.#isShort()) {
-			if (findAll(contentRoot, wideElements).length > 0) {
+			if (countAll(contentRoot, wideElements) > 0) {
 				return;
 			}
 			this.#longestWord = findLongestWord(contentRoot);
@@ -116,15 +107,7 @@ export class DeferredContent implements IReflowContinuation {
 		for (const element of findAll(root, `[${deferredAttribute}]`)) {
 			removeAttribute(element, deferredAttribute);
 		}
-		const loading =
-			countAll(contentRoot, emptyPictures) > mostEmptyPictures
-				? loadingElements.replace("img", "img[src]")
-				: loadingElements;
-		const presentElements = addAncestors([
-			...findAll(contentRoot, loading),
-			...(this.#isShort() ? findAll(contentRoot, wideFormulas) : []),
-			...findMeasured(contentRoot, measuredSelectors),
-		]);
+		const presentElements = findPresentElements(contentRoot, measuredSelectors, this.#isShort());
 		const deferral = new BlockDeferral(lengths, stretchLength * firstShare, this.#longest, presentElements);
 		deferral.visit(contentRoot);
 		this.#add(deferral.blocks);
@@ -363,42 +346,4 @@ function findLongestWord(node: Node): number {
 		(longest, child) => Math.max(longest, findLongestWord(child)),
 		0,
 	);
-}
-
-function addAncestors(elements: readonly Element[]): Set<Element> {
-	const found = new Set<Element>();
-	for (const element of elements) {
-		for (
-			let node: Node | null = element;
-			node && isElement(node) && !found.has(node);
-			node = parentOf(node)
-		) {
-			found.add(node);
-		}
-	}
-	return found;
-}
-
-/** Of a crowd, the first ones tell enough. */
-function findMeasured(root: Element, selectors: readonly string[]): Set<Element> {
-	const found = new Set<Element>();
-	const mostSelectors = chapterLimits.comparedElements / (countAll(root, "*") + 1);
-	for (const selector of selectors.slice(0, mostSelectors)) {
-		if (found.size >= mostMeasured) {
-			break;
-		}
-		for (const element of findMatches(root, selector).slice(0, mostMeasured)) {
-			found.add(element);
-		}
-	}
-	return found;
-}
-
-function findMatches(root: Element, selector: string): Element[] {
-	try {
-		return findAll(root, selector);
-	} catch {
-		// Whoever measures the matches reports the selector.
-		return [];
-	}
 }

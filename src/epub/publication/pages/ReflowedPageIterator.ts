@@ -11,7 +11,7 @@ import type {
 import type { DomPosition, IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { forRootElement } from "../../documents/behaviours/behaviourFactories.ts";
 import { OpenDetailsBehaviour } from "../../documents/behaviours/OpenDetailsBehaviour.ts";
-import { contentRootOf, getDocumentEnd } from "../../documents/dom/domPositions.ts";
+import { contentRootOf, documentStart, getDocumentEnd } from "../../documents/dom/domPositions.ts";
 import { mapDomPositionBackward, mapDomPositionForward } from "../../documents/dom/positionMapping.ts";
 import {
 	EpubFormatAdapterError,
@@ -301,7 +301,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	#getRemainingStart(): DomPosition {
 		if (this.#cuts.pageCount === 0) {
 			// What the preparation removed there belongs to the first page.
-			return { path: [], offset: 0 };
+			return documentStart;
 		}
 		return mapDomPositionBackward(
 			this.#cuts.getRemainingStart(),

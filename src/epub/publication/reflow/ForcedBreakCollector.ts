@@ -9,7 +9,7 @@ import {
 	placeBefore,
 } from "./breaks/placement.ts";
 import { pathFromRoot, VisibleSiblings } from "./dom/domSteps.ts";
-import { copyAttributes } from "./dom/nodes.ts";
+import { describeAttributes } from "./dom/nodes.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
 import type { ForcedBreakInfo } from "./reflowTypes.ts";
@@ -131,5 +131,5 @@ function depthUnder(root: Node, node: Node): number {
 }
 
 function describe(element: Element, position: ForcedBreakInfo["position"], mode: string): ForcedBreakInfo {
-	return { nodeName: nodeNameOf(element), position, mode, attributes: copyAttributes(element) };
+	return { nodeName: nodeNameOf(element), position, mode, attributes: describeAttributes(element) };
 }

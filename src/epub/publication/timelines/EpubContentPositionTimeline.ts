@@ -17,7 +17,12 @@ import { EngineError, EngineErrorType } from "../../../engine/EngineError.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { ContentPositionTimelineUtils } from "../../../engine/timelines/ContentPositionTimelineUtils.ts";
 import { toContentLocation } from "../../../engine/toContentLocation.ts";
-import { contentRootOf, domPositionFromPoint, resolveDomPosition } from "../../documents/dom/domPositions.ts";
+import {
+	contentRootOf,
+	documentStart,
+	domPositionFromPoint,
+	resolveDomPosition,
+} from "../../documents/dom/domPositions.ts";
 import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
@@ -163,7 +168,7 @@ export class EpubContentPositionTimeline implements IContentPositionTimeline {
 		return readerPublication
 			.getLocatorContext()
 			.createContentLocation(
-				(point && domPositionFromPoint(point.node, point.offset)) ?? { path: [], offset: 0 },
+				(point && domPositionFromPoint(point.node, point.offset)) ?? documentStart,
 				null,
 				{ getReaderDocument: () => readerDocument, getSourceDocument: () => sourceDocument },
 			);

@@ -1,4 +1,5 @@
-import { bodyOf, isHtmlElement, selectionOf } from "../../../../core/dom/documentMembers.ts";
+import { bodyOf, selectionOf } from "../../../../core/dom/documentMembers.ts";
+import { allowIosSelection } from "../../../../engine/input/allowIosSelection.ts";
 import { getSelectedText } from "../../../../engine/input/copiedText.ts";
 import { nodePathFromContentRoot } from "../../dom/domPositions.ts";
 import { IFrameMessageType, type SelectionChangedMessage } from "../../scripted/iframeMessages.ts";
@@ -24,8 +25,8 @@ export class SelectionReporter {
 
 	#applyProperty(name: string): void {
 		const isEnabled = this.#properties.get("contentSelectionEnabled");
-		if (name === "contentSelectionEnabled") {
-			allowIosSelection(isEnabled);
+		if (name === "contentSelectionEnabled" && isIos()) {
+			allowIosSelection(bodyOf(document), isEnabled);
 		}
 		if (name === "clearContentSelection" || !isEnabled) {
 			this.#clear();
@@ -68,17 +69,4 @@ function describe(selection: Selection | null): Omit<SelectionChangedMessage, "i
 		endOffset: range && endContainerPath ? range.endOffset : -1,
 		selectionText: selection && range ? getSelectedText(selection) : null,
 	};
-}
-
-/** There a selection begins without asking. */
-function allowIosSelection(isAllowed: boolean): void {
-	const body = bodyOf(document);
-	if (!body || !isHtmlElement(body) || !isIos()) {
-		return;
-	}
-	if (isAllowed) {
-		body.style.removeProperty("-webkit-user-select");
-	} else {
-		body.style.setProperty("-webkit-user-select", "none", "important");
-	}
 }

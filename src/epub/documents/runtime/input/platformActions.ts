@@ -1,10 +1,6 @@
 import { isElement, localNameOf, parentOf, selectionOf } from "../../../../core/dom/documentMembers.ts";
 import { preventDefault } from "../../../../engine/input/blockingBehaviours.ts";
-import {
-	getCopiedText,
-	getSelectedText,
-	isPlatformCopyPrevented,
-} from "../../../../engine/input/copiedText.ts";
+import { copyPlainText, isPlatformCopyPrevented } from "../../../../engine/input/copiedText.ts";
 import { mediaElements } from "../../dom/mediaElements.ts";
 import type { InitMessage } from "../../scripted/iframeMessages.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
@@ -21,18 +17,12 @@ export function restrictPlatformActions(interceptor: DocumentEventInterceptor, i
 	}
 }
 
-/** Lets plain text out of the document, or nothing, as the publication allows. */
 function copy(event: ClipboardEvent, options: InitMessage): void {
 	if (isPlatformCopyPrevented(options)) {
+		// The book's scripts could put something else there.
 		event.stopImmediatePropagation();
-		preventDefault(event);
 	}
-	const selection = selectionOf(document);
-	// A mere caret would empty the clipboard.
-	if (options.allowCopy && event.clipboardData && selection && !selection.isCollapsed) {
-		event.clipboardData.setData("text/plain", getCopiedText(getSelectedText(selection), options));
-		event.preventDefault();
-	}
+	copyPlainText(event, selectionOf(document), options);
 }
 
 function isInsideMedia(target: EventTarget | null): boolean {

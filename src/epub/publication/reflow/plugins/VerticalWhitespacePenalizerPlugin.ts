@@ -1,3 +1,4 @@
+import { clamp } from "../../../../core/util/clamp.ts";
 import type { VerticalWhitespaceOptions } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { IReflowPlugin, IWhitespacePenalizer } from "../reflowPluginTypes.ts";
@@ -36,7 +37,7 @@ export class VerticalWhitespacePenalizerPlugin implements IReflowPlugin, IWhites
 function completeStops(given: readonly Stop[]): Stop[] {
 	const stops = given
 		.map(({ whitespaceRatio, penalty }) => ({
-			whitespaceRatio: Math.min(Math.max(whitespaceRatio, 0), 1),
+			whitespaceRatio: clamp(whitespaceRatio, 0, 1),
 			penalty,
 		}))
 		.sort((a, b) => a.penalty - b.penalty);
