@@ -185,34 +185,43 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return true;
 		}
 		if (isInText) {
-			const haveLabelsMoved = watchLabels(element);
-			yield;
-			const restoreColumns = isTable ? releaseColumns(element) : null;
-			const restoreSize = tryImportant(element, { width: "auto", "min-width": "0", height: "auto" });
-			yield;
-			// Its labels are placed, and without a size of its own it would be gone.
-			const isDrawing =
-				(clientHeightOf(element) === 0 &&
-					(style.backgroundImage !== "none" || (rect.height > 0 && holdsPlaced(element)))) ||
-				haveLabelsMoved();
-			const newRect = boxOf(element);
-			if (!isDrawing && !this.#overflows(newRect)) {
+			const newRect = yield* this.#freeWidth(element, rect, isTable);
+			if (!newRect) {
 				return false;
 			}
-			if (isTable && newRect.width < rect.width * muchNarrower) {
-				rect = newRect;
-			} else {
-				yield;
-				restoreSize();
-				restoreColumns?.();
-				if (isDrawing) {
-					setImportant(element, { "break-inside": "avoid" });
-				}
-				yield;
-			}
+			rect = newRect;
 		}
 		const bounds = !isInText || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
 		return yield* this.#fit(element, rect, bounds);
+	}
+
+	/** Lets go of the width that the book wants. Null when the element fits then, else the place that it takes now. */
+	*#freeWidth(element: HTMLElement, rect: DOMRect, isTable: boolean): Rounds<DOMRect | null> {
+		const haveLabelsMoved = watchLabels(element);
+		yield;
+		const restoreColumns = isTable ? releaseColumns(element) : null;
+		const restoreSize = tryImportant(element, { width: "auto", "min-width": "0", height: "auto" });
+		yield;
+		// Its labels are placed, and without a size of its own it would be gone.
+		const isGone =
+			clientHeightOf(element) === 0 &&
+			(computedStyleOf(element).backgroundImage !== "none" || (rect.height > 0 && holdsPlaced(element)));
+		const isDrawing = isGone || haveLabelsMoved();
+		const newRect = boxOf(element);
+		if (!isDrawing && !this.#overflows(newRect)) {
+			return null;
+		}
+		if (isTable && newRect.width < rect.width * muchNarrower) {
+			return newRect;
+		}
+		yield;
+		restoreSize();
+		restoreColumns?.();
+		if (isDrawing) {
+			setImportant(element, { "break-inside": "avoid" });
+		}
+		yield;
+		return rect;
 	}
 
 	/** Whether a phrase that has to stay in one line would need letters that nobody can read. */
