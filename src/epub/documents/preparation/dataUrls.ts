@@ -22,3 +22,15 @@ export function readBase64Url(url: string): Uint8Array | null {
 		return new Uint8Array();
 	}
 }
+
+/** What a data URL holds, in Base64 or not. */
+export function readDataUrl(url: string): Uint8Array {
+	const bytes = readBase64Url(url);
+	if (bytes) {
+		return bytes;
+	}
+	const body = url
+		.slice(url.indexOf(",") + 1)
+		.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));
+	return Uint8Array.from(body, (character) => character.charCodeAt(0));
+}

@@ -1,15 +1,17 @@
-import type { IResourceMetadata } from "../../../core/io/resource.ts";
+import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import { isHeavyFont } from "../preparation/limits/fonts/isHeavyFont.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 import { OpenTypeFontCheck } from "./OpenTypeFontCheck.ts";
 
 /** Books write many names for the two formats, old and new. */
 const checkedType = /^(?:font|application)\/.*(?:otf|ttf|sfnt|(?:open|true)type)$/i;
 
-/** The resources of a publication, without its broken fonts. */
+/** The resources of a publication, without its broken fonts and those that take seconds to draw. */
 export class FontCheckingResourceProvider extends CheckingResourceProvider {
-	protected override isChecked({ mediaType }: IResourceMetadata): boolean {
-		return checkedType.test(mediaType ?? "");
+	/** Also whatever is asked for as a font: browsers read it as one. */
+	protected override isChecked({ mediaType }: IResourceMetadata, options?: IResourceRequestOptions): boolean {
+		return checkedType.test(mediaType ?? "") || !!options?.accept?.some((type) => type.startsWith("font/"));
 	}
 
 	protected override check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array {
@@ -18,6 +20,10 @@ export class FontCheckingResourceProvider extends CheckingResourceProvider {
 		if (check.isRecognised && !check.isValid) {
 			const type = EpubFormatAdapterErrorType.INVALID_OPENTYPE_FONT;
 			throw new EpubFormatAdapterError(type, `Skipping font: ${name}`);
+		}
+		if (isHeavyFont(bytes)) {
+			const type = EpubFormatAdapterErrorType.UNSUPPORTED_RESOURCE_DATA_FORMAT;
+			throw new EpubFormatAdapterError(type, `Skipping font that takes too long to draw: ${name}`);
 		}
 		return bytes;
 	}

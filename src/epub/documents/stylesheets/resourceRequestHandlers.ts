@@ -2,7 +2,7 @@ import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClien
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { limitDrawingUrl } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
+import { limitStyleUrl } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
 import { measureDrawingFile } from "../resources/measureDrawingFile.ts";
 import type { ICssWorkerRequestHandler } from "./CssWorkerRequestRouter.ts";
 import {
@@ -74,7 +74,7 @@ export class WorkerResourceRequestHandler implements ICssWorkerRequestHandler {
 				return {
 					type: CssWorkerMessageType.RESOLVED_URL,
 					channelId,
-					url: limitDrawingUrl(url.toString()),
+					url: limitStyleUrl(url.toString()),
 					accepted: this.#provider.acceptsUrl(url),
 					supportedByBrowser: this.#provider.isUrlSupportedByBrowser(url),
 					drawingSize: await measureDrawingFile(this.#provider, url),

@@ -1,7 +1,7 @@
 import { MediaType } from "../../../../core/io/MediaType.ts";
 import { countFrames } from "../../../../core/media/countFrames.ts";
 import { readImageDimensions } from "../../../../core/media/imageDimensions.ts";
-import { dataUrlMediaType, readBase64Url } from "../dataUrls.ts";
+import { dataUrlMediaType, readDataUrl } from "../dataUrls.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 /** Of the file of a picture, in all frames of an animation; 0 where its bytes don't tell. Not for drawings. */
@@ -18,9 +18,9 @@ export function countPixelsInFrame(bytes: Uint8Array): number {
 export function countPixelsInUrl(url: string): number {
 	const type = dataUrlMediaType(url);
 	if (type === MediaType.IMAGE_SVG) {
-		return countPixelsInDrawing(new TextDecoder().decode(readUrl(url)));
+		return countPixelsInDrawing(new TextDecoder().decode(readDataUrl(url)));
 	}
-	return type.startsWith("image/") ? countPixels(readUrl(url)) : 0;
+	return type.startsWith("image/") ? countPixels(readDataUrl(url)) : 0;
 }
 
 /** Of the pictures that it holds: it can show no others. */
@@ -33,16 +33,5 @@ export function countPixelsInDrawing(markup: string): number {
 export function holdsHugePicture(url: string): boolean {
 	const type = dataUrlMediaType(url);
 	const isPicture = type.startsWith("image/") && type !== MediaType.IMAGE_SVG;
-	return isPicture && countPixelsInFrame(readUrl(url)) > chapterLimits.pixels;
-}
-
-function readUrl(url: string): Uint8Array {
-	const bytes = readBase64Url(url);
-	if (bytes) {
-		return bytes;
-	}
-	const body = url
-		.slice(url.indexOf(",") + 1)
-		.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));
-	return Uint8Array.from(body, (character) => character.charCodeAt(0));
+	return isPicture && countPixelsInFrame(readDataUrl(url)) > chapterLimits.pixels;
 }

@@ -103,10 +103,10 @@ async function loadFont(
 	inline: boolean,
 	resources: DocumentResources,
 ): Promise<string | null> {
-	if (/^\s*data:/i.test(url)) {
-		return writeUrl(url) === emptyUrl ? null : url;
-	}
 	const resource = await resources.resolveUrl(url, baseUrl);
+	if (!resource || writeUrl(resource.url) === emptyUrl) {
+		return null;
+	}
 	// Remote fonts that are not allowed were dropped before.
-	return resource?.accepted ? resources.fetchFontUrl(resource.url, inline) : (resource?.url ?? null);
+	return resource.accepted ? resources.fetchFontUrl(resource.url, inline) : resource.url;
 }

@@ -16,7 +16,7 @@ const stylesheet = /[<:]style\b/i;
 const costlyStyle = /~|:has|highlight|var\(/i;
 /** Entities can stand for more than there is to see, and escapes hide it. */
 const needsReading =
-	/<!ENTITY|&#|\\|<\?xml-|<(?:[\w-]+:)?(?:fe[A-Z]|textPath|(?:text|tspan)\b[^>]*>[^<]{1000})|dasharray|shadow|blur|path\(|import|stylesheet|svg\+xml/i;
+	/<!ENTITY|&#|\\|<\?xml-|<(?:[\w-]+:)?(?:fe[A-Z]|textPath|(?:text|tspan)\b[^>]*>[^<]{1000})|dasharray|font-face|shadow|blur|path\(|import|stylesheet|svg\+xml/i;
 /** Of drawings in encodings that hide their markup from us, which are read as others. */
 export const foreignCharacter = /[^\t\n\r -\uffff]/;
 

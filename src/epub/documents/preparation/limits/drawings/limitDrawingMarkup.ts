@@ -14,6 +14,7 @@ import { parkFields } from "../../../../../core/xml/parkFields.ts";
 import { finishWork, type StepwiseWork } from "../../../../../engine/support/BackgroundWork.ts";
 import { editUrls, writeUrl } from "../../../worker/cssValues.ts";
 import { holdsHugePicture } from "../countPixels.ts";
+import { holdsHeavyFont } from "../fonts/isHeavyFont.ts";
 import { isTooLongDrawing } from "../limitMarkup.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
@@ -83,9 +84,14 @@ function limitNestedData(drawing: Document): boolean {
 
 function limitStyle(css: string): string {
 	return editUrls(css, (url) => {
-		const limited = limitDrawingUrl(url);
+		const limited = limitStyleUrl(url);
 		return limited === url ? null : writeUrl(limited);
 	});
+}
+
+/** The same as for drawings, and without fonts that take too long to draw. */
+export function limitStyleUrl(url: string): string {
+	return holdsHeavyFont(url) ? "data:," : limitDrawingUrl(url);
 }
 
 /** URLs of anything else stay as they are, but for those of huge pictures. */

@@ -1,0 +1,37 @@
+import { urlScheme } from "../../../../../core/url/urlScheme.ts";
+import { readDataUrl } from "../../dataUrls.ts";
+import { chapterLimits } from "../chapterLimits.ts";
+import { countCffPoints } from "./countCffPoints.ts";
+import { countGlyfPoints } from "./countGlyfPoints.ts";
+import { readFontTables } from "./readFontTables.ts";
+
+/** More than nearly all letters have, even those of fonts that look worn. */
+const pointsOfHeavyLetter = 1000;
+
+/**
+ * Whether a browser would take seconds to draw a font's letters, which it does while the page waits. A few bytes can
+ * describe letters of 50,000 points. Fonts in the format WOFF2 are not looked through.
+ */
+export function isHeavyFont(font: Uint8Array): boolean {
+	try {
+		const tables = readFontTables(font);
+		let heavyLetters = 0;
+		for (const countPoints of [countGlyfPoints, countCffPoints]) {
+			for (const points of countPoints(tables)) {
+				heavyLetters += points > pointsOfHeavyLetter ? 1 : 0;
+				if (points > chapterLimits.pointsOfLetter || heavyLetters > chapterLimits.heavyLetters) {
+					return true;
+				}
+			}
+		}
+		return false;
+	} catch {
+		// Browsers refuse a font that can't be read, and whatever looks broken to us alone may be made so.
+		return true;
+	}
+}
+
+/** The same for a font in a data URL, whatever type it names. */
+export function holdsHeavyFont(url: string): boolean {
+	return urlScheme(url) === "data" && isHeavyFont(readDataUrl(url));
+}

@@ -1,0 +1,65 @@
+import { Inflater } from "../../../../../containers/zip/worker/Inflater.ts";
+import { joinBytes } from "../../../../../core/util/bytes.ts";
+
+/** The tables that say how letters are drawn, by their tags. */
+export type FontTables = ReadonlyMap<string, Uint8Array>;
+
+const outlineTables = new Set(["head", "loca", "glyf", "CFF ", "CFF2"]);
+const plainFonts = new Set(["\0\x01\0\0", "OTTO", "true"]);
+const longestHeader = 44;
+/** In bytes, once they are unpacked: a few can become very many. */
+const longestTables = 20_000_000;
+
+/** None for what is no font, or one packed as WOFF2. Throws for damaged ones. */
+export function readFontTables(font: Uint8Array): FontTables {
+	const tables = new Map<string, Uint8Array>();
+	const signature = String.fromCharCode(...font.subarray(0, 4));
+	const isPacked = signature === "wOFF";
+	const isCollection = signature === "ttcf";
+	if (font.length < longestHeader || !(isPacked || isCollection || plainFonts.has(signature))) {
+		return tables;
+	}
+	const view = viewOf(font);
+	// Of a collection browsers show the first font.
+	const start = isCollection ? view.getUint32(12) : 0;
+	const tableCount = view.getUint16(start + (isPacked ? 12 : 4));
+	let length = 0;
+	for (let index = 0; index < tableCount; index++) {
+		const record = isPacked ? 44 + index * 20 : start + 12 + index * 16;
+		const tag = String.fromCharCode(...font.subarray(record, record + 4));
+		if (outlineTables.has(tag)) {
+			const offset = view.getUint32(record + (isPacked ? 4 : 8));
+			const storedLength = view.getUint32(record + (isPacked ? 8 : 12));
+			const tableLength = isPacked ? view.getUint32(record + 12) : storedLength;
+			length += isPacked ? tableLength : 0;
+			if (tables.has(tag) || length > longestTables) {
+				throw new Error(`The table "${tag}" stands there twice or is too long`);
+			}
+			const stored = font.subarray(offset, offset + storedLength);
+			tables.set(tag, storedLength < tableLength ? inflate(stored, tableLength) : stored);
+		}
+	}
+	return tables;
+}
+
+export function viewOf(bytes: Uint8Array): DataView {
+	return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+}
+
+function inflate(packed: Uint8Array, length: number): Uint8Array {
+	const parts: Uint8Array[] = [];
+	let room = length;
+	const inflater = new Inflater(
+		(bytes) => {
+			room -= bytes.length;
+			if (room < 0) {
+				throw new Error("A table is longer than it says");
+			}
+			parts.push(bytes.slice());
+		},
+		() => {},
+	);
+	// The data stands in an envelope of zlib's, which begins with two bytes.
+	inflater.push(packed.subarray(2), true);
+	return joinBytes(parts);
+}
