@@ -11,8 +11,10 @@ const longestLetters = 5000;
 const longestInnerLines = 10_000_000;
 /** Of the lines that are drawn between two rests, in pixels. */
 const longestStep = 300_000;
-/** The picture of a gradient has 9 million at most. */
-const mostGradientPixels = 20_000_000;
+/** Of all triangles in the gradients of a page. A gradient's picture has 9 million at most. */
+const mostGradientPixels = 100_000_000;
+/** What one gradient may take of those that are left. */
+const gradientShare = 1 / 4;
 /** In pixels. Finer ones look like a line, and a browser draws millions of them. */
 const smallestDash = 0.05;
 /** In one path. */
@@ -136,11 +138,25 @@ export const drawingLimits = [
     const patternFill = `,
 	],
 	[
+		`    for (const figure of this._figures) {
+      drawFigure(data, figure, context);
+    }
+`,
+		`    const pixelsLeft = cachedCanvases.gradientPixelsLeft ?? ${mostGradientPixels};
+    context.pixelsLeft = pixelsLeft * ${gradientShare};
+    for (const figure of this._figures) {
+      drawFigure(data, figure, context);
+    }
+    cachedCanvases.gradientPixelsLeft = pixelsLeft * ${1 - gradientShare} + context.pixelsLeft;
+`,
+	],
+	[
 		`    let j = rowSize * y + x1_ * 4;
 `,
-		`    if ((context.pixels = (context.pixels ?? 0) + x2_ - x1_ + 1) > ${mostGradientPixels}) {
+		`    if (context.pixelsLeft < 0) {
       return;
     }
+    context.pixelsLeft -= x2_ - x1_ + 1;
     let j = rowSize * y + x1_ * 4;
 `,
 	],
@@ -156,9 +172,15 @@ const longestText = 500;
 /** The same where each letter is a drawing, which can have a thousand lines. */
 const longestDrawnText = 8;
 
+/** Of all drawn letters in a font, which come to the page at once. */
+const mostFontSteps = 50_000;
+
+/** In one character map. Fonts have 65,536 letters at most, but a range can name millions in some bytes. */
+const mostCodes = 200_000;
+
 /** Of the layers that parts of a page belong to, for all parts together. A few bytes can name a million for each. */
 const mostLayerTests = 1_000_000;
-/** Of the pictures on a page that come before another one: all are kept until it is drawn. */
+/** Of one picture, and of those on a page that come before another one: all are kept until it is drawn. */
 const mostPixels = 150_000_000;
 /** In bytes, of anything packed in the file: as many as 90 million pixels take in colour. */
 const longestUnpacked = 2 ** 28;
@@ -167,8 +189,8 @@ const packedPiece = 2 ** 16;
 const mostFonts = 500;
 /** Of the lists in all forms of a file. Many can share a long one, and each has a copy. */
 const mostOptions = 1_000_000;
-/** On a page. Each becomes an element. */
-const mostLinks = 5000;
+/** Links, notes, stamps and fields on a page. Each link becomes an element, all else is a drawing of its own. */
+const mostAnnotations = 5000;
 /** The highest number that an object of a file may have. Its table can claim a billion of them in a few bytes. */
 const mostObjects = 8_388_607;
 /** Files with more are refused (`PdfPublication.ts`). Each is in the memory when they have to be counted. */
@@ -215,6 +237,24 @@ export const workerLimits = [
     this.weight++;
 `,
 	],
+	[
+		`          charProcOperatorList[key] = operatorList.getIR();
+`,
+		`          font.drawnSteps = (font.drawnSteps ?? 0) + operatorList.length;
+          if (font.drawnSteps > ${mostFontSteps}) {
+            throw new FormatError("Too many steps.");
+          }
+          charProcOperatorList[key] = operatorList.getIR();
+`,
+	],
+	...["mapCidRange", "mapBfRange", "mapBfRangeToArray"].map((name) => [
+		`    if (high - low > MAX_MAP_RANGE) {
+      throw new Error("${name} -`,
+		`    if ((this.codes = (this.codes ?? 0) + Math.abs(high - low)) > ${mostCodes}) {
+      throw new Error("${name} -`,
+	]),
+	// Functions of functions that share their parts would double with each level.
+	["      fns.push(this.parse(factory, xref.fetchIfRef(fn)));", "      fns.push(factory.create(fn));"],
 	// A clip takes the whole of the next path. It may have been sent to the page already.
 	[
 		`                operatorList.addOp(OPS.constructPath, [fn, [new Float32Array(pathBuffer)], pathMinMax.slice()]);
@@ -292,8 +332,20 @@ export const workerLimits = [
       const msg = "Image exceeded`,
 		`    const pixelsBefore = this.pixels ?? 0;
     this.pixels = pixelsBefore + Math.abs(w * h);
-    if (pixelsBefore > ${mostPixels}) {
+    if (pixelsBefore > ${mostPixels} || (dict.get("IM", "ImageMask") && w * h > ${mostPixels})) {
       const msg = "Image exceeded`,
+	],
+	// Some formats are unpacked smaller than they are: here it is known.
+	[
+		`    this.width = width;
+    this.height = height;
+    this.interpolate = `,
+		`    if (width * height > ${mostPixels}) {
+      throw new FormatError("Too many pixels.");
+    }
+    this.width = width;
+    this.height = height;
+    this.interpolate = `,
 	],
 	[
 		`    let preEvaluatedFont;
@@ -394,6 +446,12 @@ export const workerLimits = [
   }
 `,
 	],
+	[
+		`      for (const annotationRef of annots) {
+        annotationPromises`,
+		`      for (const annotationRef of annots.slice(0, ${mostAnnotations})) {
+        annotationPromises`,
+	],
 	// The page shows no others: all else is in its picture.
 	[
 		`    const annotationsData = [],
@@ -401,7 +459,6 @@ export const workerLimits = [
 `,
 		`    return annotations
       .filter(({ data, viewable }) => viewable && data.annotationType === AnnotationType.LINK)
-      .slice(0, ${mostLinks})
       .map(({ data }) => data);
     const annotationsData = [],
       textContentPromises = [];

@@ -62,6 +62,21 @@ const endlessLayers = writePdf([
 	...Array.from({ length: 9 }, (_, level) => `[/And ${`${level < 8 ? level + 8 : 6} 0 R `.repeat(20)}]`),
 ]);
 
+/** Each function of a gradient holds the next one twice. */
+const endlessFunctions = writePdf([
+	catalog,
+	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
+	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Shading<</S 5 0 R>>>>/Contents 4 0 R>>",
+	stream("/S sh"),
+	"<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 99 0]/Function 6 0 R>>",
+	...Array.from(
+		{ length: 40 },
+		(_, level) =>
+			`<</FunctionType 3/Domain[0 1]/Bounds[.5]/Encode[0 1 0 1]/Functions[${`${level + 7} 0 R `.repeat(2)}]>>`,
+	),
+	"<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[1 0 0]/N 1>>",
+]);
+
 describe("A PDF file", () => {
 	it("tells about itself what hosts know of other publications", async () => {
 		publication = await openPdf(file);
@@ -124,6 +139,9 @@ describe("A PDF file", () => {
 		publication?.destroy();
 		await draw(endlessLayers);
 		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([0, 0, 0, 255]);
+		publication?.destroy();
+		await draw(endlessFunctions);
+		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([255, 0, 0, 255]);
 	});
 
 	it("goes on when a chunk fails while it is read", async () => {

@@ -43,7 +43,7 @@ export class PageCanvas {
 	}
 
 	hasPicture(): boolean {
-		return !!this.#normal?.isEnded();
+		return this.#normal !== null && !this.#normal.mustBeAwaited();
 	}
 
 	/** The page is drawn once: later containers get the same picture. */
@@ -158,7 +158,7 @@ export class PageCanvas {
 			this.#zoomed?.canvas.remove();
 		}
 		if (this.#normal) {
-			this.#normal.canvas.style.visibility = this.#normal.isDrawn() && !zoomed ? "" : "hidden";
+			this.#normal.canvas.style.visibility = this.#normal.isPresentable() && !zoomed ? "" : "hidden";
 		}
 	}
 }

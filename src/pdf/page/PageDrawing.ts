@@ -6,27 +6,31 @@ import { goOnDrawing } from "./goOnDrawing.ts";
 
 const cancelledMessageStart = "Rendering cancelled";
 
+/** Of pure drawing. After it the reader sees the picture grow: a few bytes can ask for hours. */
+const longestHiddenWorkMs = 3000;
+
 /** A canvas and the work of drawing one page into it. */
 export class PageDrawing {
 	readonly canvas: HTMLCanvasElement;
 	readonly #page: PdfPageProxy;
 	readonly #start: () => PdfRenderTask;
-	readonly #onEnded: () => void;
+	readonly #onChange: () => void;
 	#task: PdfRenderTask | null = null;
 	#held: (() => void) | null = null;
 	#isHolding = true;
-	#state: "waiting" | "drawing" | "drawn" | "failed" | "destroyed" = "waiting";
+	#workMs = 0;
+	#state: "waiting" | "drawing" | "growing" | "drawn" | "failed" | "destroyed" = "waiting";
 
 	/**
-	 * Nothing is drawn before the first `setHolding(false)`, and the canvas stays hidden. `onEnded` is called when the
-	 * page is drawn or can't be, not after `destroy`.
+	 * Nothing is drawn before the first `setHolding(false)`, and the canvas stays hidden. `onChange` is called when the
+	 * page is drawn, can't be, or takes very long, not after `destroy`.
 	 */
 	constructor(
 		document: Document,
 		page: PdfPageProxy,
 		viewport: PdfViewport,
 		{ width, height, transform }: CanvasPlan,
-		onEnded: () => void,
+		onChange: () => void,
 	) {
 		this.canvas = document.createElement("canvas");
 		this.canvas.width = width;
@@ -40,16 +44,21 @@ export class PageDrawing {
 		}
 		this.#page = page;
 		this.#start = () => page.render({ canvas: null, canvasContext, viewport, transform });
-		this.#onEnded = onEnded;
+		this.#onChange = onChange;
 	}
 
 	isDrawn(): boolean {
 		return this.#state === "drawn";
 	}
 
-	/** Also true for a page that could not be drawn: nothing more will come. */
-	isEnded(): boolean {
-		return this.#state !== "waiting" && this.#state !== "drawing";
+	/** Whether the reader can look at it: it is drawn, or has been growing for long. */
+	isPresentable(): boolean {
+		return this.#state === "drawn" || this.#state === "growing";
+	}
+
+	/** Also false for a page that could not be drawn: nothing more will come. */
+	mustBeAwaited(): boolean {
+		return this.#state === "waiting" || this.#state === "drawing";
 	}
 
 	/** For a canvas that was put back into the page: WebKit leaves it white until something is drawn on it. */
@@ -76,7 +85,7 @@ export class PageDrawing {
 		const proceed = this.#held;
 		this.#held = null;
 		if (proceed) {
-			goOnDrawing(proceed);
+			this.#goOn(proceed);
 		}
 	}
 
@@ -84,7 +93,7 @@ export class PageDrawing {
 		if (this.#state === "destroyed") {
 			return;
 		}
-		const isDrawing = this.#state === "drawing";
+		const isDrawing = this.#isDrawing();
 		this.#state = "destroyed";
 		this.#held = null;
 		if (isDrawing) {
@@ -105,7 +114,7 @@ export class PageDrawing {
 				if (this.#isHolding) {
 					this.#held = proceed;
 				} else {
-					goOnDrawing(proceed);
+					this.#goOn(proceed);
 				}
 			};
 			await this.#task.promise;
@@ -116,9 +125,23 @@ export class PageDrawing {
 				Logger.logError(error);
 			}
 		}
-		if (this.#state === "drawing") {
+		if (this.#isDrawing()) {
 			this.#state = end;
-			this.#onEnded();
+			this.#onChange();
 		}
+	}
+
+	#isDrawing(): boolean {
+		return this.#state === "drawing" || this.#state === "growing";
+	}
+
+	#goOn(proceed: () => void): void {
+		goOnDrawing(proceed, (ms) => {
+			this.#workMs += ms;
+			if (this.#state === "drawing" && this.#workMs > longestHiddenWorkMs) {
+				this.#state = "growing";
+				this.#onChange();
+			}
+		});
 	}
 }

@@ -2,9 +2,9 @@ import { runInFrame } from "./runInFrame.ts";
 
 /**
  * Lets the library go on with a picture. It asks the window for an animation frame, and hidden pages don't get any, but
- * apps may wait for the picture before they show the page.
+ * apps may wait for the picture before they show the page. `onWorked` is told how many milliseconds it drew.
  */
-export function goOnDrawing(proceed: () => void): void {
+export function goOnDrawing(proceed: () => void, onWorked: (ms: number) => void): void {
 	const { requestAnimationFrame } = window;
 	let step: FrameRequestCallback = () => {};
 	window.requestAnimationFrame = (callback) => {
@@ -17,5 +17,9 @@ export function goOnDrawing(proceed: () => void): void {
 	} finally {
 		window.requestAnimationFrame = requestAnimationFrame;
 	}
-	runInFrame(() => step(performance.now()));
+	runInFrame(() => {
+		const start = performance.now();
+		step(start);
+		onWorked(performance.now() - start);
+	});
 }
