@@ -84,7 +84,7 @@ function createEmptyResults(): StylesheetPluginResults {
 		pageBackgroundGetter: { backgroundColor: "" },
 		paintLimit: { filteredSelectors: [], paintedSelectors: [] },
 		siblingSelectorRewriter: { siblingSelectors: [] },
-		valueLimit: { crowdedRules: [] },
+		valueLimit: { rules: [], attributes: [] },
 	};
 }
 
