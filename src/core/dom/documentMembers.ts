@@ -154,6 +154,16 @@ export function countAll(root: Element, selector: string): number {
 	return Element.prototype.querySelectorAll.call(root, selector).length;
 }
 
+/** Those in CDATA sections as well. */
+export function findTexts(root: Node): Text[] {
+	const texts: Text[] = [];
+	const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
+	while (walker.nextNode()) {
+		texts.push(walker.currentNode as Text);
+	}
+	return texts;
+}
+
 /** The root included. */
 export function findAllInDocument(document: Document, selector: string): Element[] {
 	return Array.from(Document.prototype.querySelectorAll.call(document, selector));

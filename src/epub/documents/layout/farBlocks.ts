@@ -32,6 +32,8 @@ const stretchLength = 100_000;
 const firstStretch = stretchLength / 10;
 const longText = stretchLength / 10;
 const layoutMs = 100;
+/** Outweighs all selectors: books insist on how their paragraphs are displayed. Nobody has that id. */
+const strongest = `:not(${"#_".repeat(255)})`;
 const containers = new Set("article aside blockquote body div dl main ol section ul".split(" "));
 
 /**
@@ -150,7 +152,10 @@ export function findChapterParts(root: Element): ChapterParts | null {
 
 export function createHidingStyle(document: Document, attribute: string): Element {
 	// Browsers make a font for each size, even where nothing is written in it.
-	return createStyle(document, `[${attribute}] { display: none !important; font: inherit !important }`);
+	return createStyle(
+		document,
+		`[${attribute}]${strongest} { display: none !important; font: inherit !important }`,
+	);
 }
 
 /** Quotes would be escaped, and HTML documents don't read them so in a stylesheet. */

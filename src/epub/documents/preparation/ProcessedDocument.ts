@@ -39,7 +39,6 @@ import { isRemoteAllowed } from "./iframeScripting.ts";
 import type { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
 import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
 import { markPainted } from "./limits/limitPaintOnPage.ts";
-import { undoCrowdedRules } from "./limits/undoCrowdedRules.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
@@ -268,7 +267,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		const animations = new AnimationExtractorPlugin();
 		const background = new PageBackgroundGetterPlugin();
 		const found = pairs.getPairs();
-		const values = new ValueLimitPlugin(found);
+		const values = new ValueLimitPlugin(found, document);
 		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), values]);
 		for (const pass of this.createPasses(request, [animations, background])) {
 			if (pass.length > 0) {
@@ -281,7 +280,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
 			{ name: "data-lumestra-css-pause-animation", value: "" },
 		]);
-		const plainCss = undoCrowdedRules(document, values.getCrowdedRules());
+		const plainCss = values.getPlainCss();
 		if (plainCss) {
 			stylesheets.addStyle(plainCss, []);
 		}

@@ -23,7 +23,9 @@ const scopeSearchCost = 100;
 const longSearch = /\*=\s*(?:"[^"]{200}|'[^']{200}|[^"'\]]{200})/;
 /** Measured, against one declaration. Each selector in brackets costs as much as the one around it. */
 const costOfSelector = 5;
-const costOfHighlight = 1000;
+/** Browsers make buttons for each element that can be scrolled, and look for highlights in all. Only web pages have any. */
+const webPart = /::(?:highlight|scroll-|[\w-]*\\)/i;
+const costOfWebPart = 10_000;
 const anyKind = "*";
 const singleElement = /^(?:html|body)(?![-\w])/i;
 
@@ -58,8 +60,7 @@ export class SelectorBudget {
 	#applies(selectors: string, weight: number, isNested: boolean): boolean {
 		const kinds = isNested ? [anyKind] : findKinds(selectors);
 		const count = selectors.split(/[,(]/).length / kinds.length;
-		const highlights = /::(?:highlight|[\w-]*\\)/i.test(selectors) ? costOfHighlight : 0;
-		const cost = count * costOfSelector + weight + highlights;
+		const cost = count * costOfSelector + weight + (webPart.test(selectors) ? costOfWebPart : 0);
 		const totals = new Map<string, number>();
 		for (const kind of kinds) {
 			const elements = singleElement.test(kind) ? 1 : this.#pairs.elements;

@@ -1,9 +1,9 @@
 import { setAttribute } from "../../../core/dom/documentMembers.ts";
 import type { IFontSetOptions } from "../../../engine/view/readerViewOptions.ts";
+import { undoCrowdedRules } from "../preparation/limits/undoCrowdedRules.ts";
 import type { CssWorkerJob } from "./CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type {
-	CrowdedRule,
 	ElementPairs,
 	IStylesheetPluginDescriptor,
 	PaintedContent,
@@ -73,25 +73,29 @@ export class PaintLimitPlugin implements IStylesheetPlugin {
 	}
 }
 
-/** Drops what would be laid out for minutes, and tells what there can't be many of. */
+/** Drops what would be laid out for minutes, and undoes what there can't be many of. */
 export class ValueLimitPlugin implements IStylesheetPlugin {
 	readonly #pairs: ElementPairs;
-	#crowdedRules: readonly CrowdedRule[] = [];
+	readonly #document: Document;
+	#plainCss = "";
 
-	constructor(pairs: ElementPairs) {
+	constructor(pairs: ElementPairs, document: Document) {
 		this.#pairs = pairs;
+		this.#document = document;
 	}
 
-	getCrowdedRules(): readonly CrowdedRule[] {
-		return this.#crowdedRules;
+	/** Goes behind the stylesheets of the book. */
+	getPlainCss(): string {
+		return this.#plainCss;
 	}
 
 	getPluginEntry(): IStylesheetPluginDescriptor {
 		return { name: "valueLimit", options: this.#pairs };
 	}
 
-	handlePluginResult(result: unknown): void {
-		this.#crowdedRules = (result as StylesheetPluginResults["valueLimit"]).crowdedRules;
+	handlePluginResult(result: unknown, declarationLists: string[], job: CssWorkerJob): void {
+		const styles = result as StylesheetPluginResults["valueLimit"];
+		this.#plainCss = undoCrowdedRules(this.#document, styles, declarationLists, job);
 	}
 }
 

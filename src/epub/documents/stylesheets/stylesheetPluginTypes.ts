@@ -71,19 +71,21 @@ export interface StylesheetPluginOptions {
 export type StylesheetPluginName = keyof StylesheetPluginOptions;
 
 /**
- * What a chapter can't have many of: elements that float, move, stand where their styles say, are turned in space, can be scrolled,
- * are several pages high, write quotation marks, or have many shadows or a direction of their own, tables and the like that text
- * can't run through, cells in one row, blocks in one line, planes in one space, translucent ones in each other, long parts of
- * formulas, and letters in phrases that stay on one line.
+ * What a chapter can't have many of: elements that float, move, stand where their styles say, are turned in space, can be
+ * scrolled or clipped, are several pages high, write quotation marks, insist on their display, or have many shadows or a
+ * direction of their own, tables and the like that text can't run through, cells in one row, blocks in one line, planes in one
+ * space, translucent ones in each other, long parts of formulas, and letters in phrases that stay on one line.
  */
 export type CrowdedKind =
 	| "animation"
 	| "bracket"
 	| "cell"
+	| "clipped"
 	| "closed"
 	| "direction"
 	| "float"
 	| "inline"
+	| "insistent"
 	| "layer"
 	| "phrase"
 	| "placed"
@@ -102,6 +104,18 @@ export interface CrowdedRule {
 	query: string;
 	/** Undoes it. */
 	plainCss: string;
+}
+
+/** The same for style attributes that need the same declarations to undo it. */
+export interface CrowdedAttributes {
+	kind: CrowdedKind;
+	indexes: number[];
+	plainStyle: string;
+}
+
+export interface CrowdedStyles {
+	rules: CrowdedRule[];
+	attributes: CrowdedAttributes[];
 }
 
 export interface AnimationExtractorResult {
@@ -124,7 +138,7 @@ export interface StylesheetPluginResults {
 	pageBackgroundGetter: { backgroundColor: string };
 	paintLimit: { filteredSelectors: string[]; paintedSelectors: string[] };
 	siblingSelectorRewriter: { siblingSelectors: string[] };
-	valueLimit: { crowdedRules: CrowdedRule[] };
+	valueLimit: CrowdedStyles;
 }
 
 /** A plugin as the worker is told of it. */

@@ -86,7 +86,7 @@ function createEmptyResults(): StylesheetPluginResults {
 		pageBackgroundGetter: { backgroundColor: "" },
 		paintLimit: { filteredSelectors: [], paintedSelectors: [] },
 		siblingSelectorRewriter: { siblingSelectors: [] },
-		valueLimit: { crowdedRules: [] },
+		valueLimit: { rules: [], attributes: [] },
 	};
 }
 

@@ -23,7 +23,6 @@ import { dropEmptyRuns } from "../../documents/preparation/limits/dropEmptyRuns.
 import { dropEndlessMarks } from "../../documents/preparation/limits/dropEndlessMarks.ts";
 import { endFloats } from "../../documents/preparation/limits/endFloats.ts";
 import { limitAttributes } from "../../documents/preparation/limits/limitAttributes.ts";
-import { limitBlocksInLine } from "../../documents/preparation/limits/limitBlocksInLine.ts";
 import { limitCostlyTags } from "../../documents/preparation/limits/limitCostlyTags.ts";
 import { limitDirectionMarks } from "../../documents/preparation/limits/limitDirectionMarks.ts";
 import { limitFixedPage } from "../../documents/preparation/limits/limitFixedPage.ts";
@@ -34,7 +33,6 @@ import { limitMarkup } from "../../documents/preparation/limits/limitMarkup.ts";
 import { limitRubies } from "../../documents/preparation/limits/limitRubies.ts";
 import { limitStyleAttributes } from "../../documents/preparation/limits/limitStyleAttributes.ts";
 import { limitTabs } from "../../documents/preparation/limits/limitTabs.ts";
-import { limitVeils } from "../../documents/preparation/limits/limitVeils.ts";
 import { openLongPhrases } from "../../documents/preparation/limits/openLongPhrases.ts";
 import { restoreFields } from "../../documents/preparation/restoreFields.ts";
 
@@ -82,8 +80,6 @@ export async function parseChapter(
 	dropEndlessMarks(document, text);
 	limitDirectionMarks(document, text);
 	limitTabs(document, text);
-	limitVeils(document);
-	limitBlocksInLine(document);
 	endFloats(document);
 	return parser;
 }

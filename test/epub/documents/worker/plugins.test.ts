@@ -798,7 +798,7 @@ describe("plugins that report", () => {
 		["a:hover{&::after{animation:b 1s}}:focus{b{animation:b 1s}}", [":is(a)", ":is(*) b"]],
 	])("valueLimit, without rules that stop animations: %s", async (css, queries) => {
 		const { result } = await run("valueLimit", createPairs(), css);
-		expect(result).toMatchObject({ crowdedRules: queries.map((query) => ({ kind: "animation", query })) });
+		expect(result).toMatchObject({ rules: queries.map((query) => ({ kind: "animation", query })) });
 	});
 
 	it.each([
@@ -812,9 +812,8 @@ describe("plugins that report", () => {
 	])("valueLimit, for what is costly in a crowd: %s", async (css, plainStyles) => {
 		const { result } = await run("valueLimit", createPairs(), css);
 		expect(result).toEqual({
-			crowdedRules: plainStyles.map((style) =>
-				expect.objectContaining({ plainCss: expect.stringMatching(style) }),
-			),
+			rules: plainStyles.map((style) => expect.objectContaining({ plainCss: expect.stringMatching(style) })),
+			attributes: [],
 		});
 	});
 

@@ -170,10 +170,11 @@ it.each([
 	const root = frame.contentDocument?.documentElement as HTMLElement;
 	content.attachTo(root);
 	finishWork(content.layOutSample());
-	const letters = root.textContent.length;
+	const countLetters = () => root.querySelector("body")?.textContent.length ?? 0;
+	const letters = countLetters();
 	expect(letters).toBeLessThan(2000);
 	content.layOutMore();
-	expect(root.textContent.length).toBeGreaterThan(letters);
+	expect(countLetters()).toBeGreaterThan(letters);
 	// The rest of the work comes in steps, so that the page can answer in between.
 	expect(content.takeStep()).toBe(true);
 });

@@ -1,4 +1,4 @@
-import { rootOf } from "../../../../core/dom/documentMembers.ts";
+import { findTexts } from "../../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 const { marksInARow } = chapterLimits;
@@ -8,13 +8,10 @@ const surplusMarks = new RegExp(`(\\p{M}{${marksInARow}})\\p{M}+`, "gu");
 
 /** Browsers compare all marks on a letter with each other. */
 export function dropEndlessMarks(chapter: Document, markup: string): void {
-	const root = rootOf(chapter);
-	if (!root || !mayHoldEndlessMarks(markup)) {
+	if (!mayHoldEndlessMarks(markup)) {
 		return;
 	}
-	const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-	while (texts.nextNode()) {
-		const text = texts.currentNode as Text;
+	for (const text of findTexts(chapter)) {
 		text.data = text.data.replace(surplusMarks, "$1");
 	}
 }

@@ -1,5 +1,5 @@
 import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
-import { parentOf, rootOf } from "../../../../core/dom/documentMembers.ts";
+import { findTexts, parentOf } from "../../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 const marks = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
@@ -13,15 +13,12 @@ const fewMarks = 100;
 
 /** WebKit goes through a whole text for each mark that turns its direction. */
 export function limitDirectionMarks(chapter: Document, markup: string): void {
-	const root = rootOf(chapter);
-	if (!root || !holdsManyMarks(markup)) {
+	if (!holdsManyMarks(markup)) {
 		return;
 	}
 	// Texts of one element grow together where what stands between them is taken out.
 	const textsOfElements = new Map<Node | null, Text[]>();
-	const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
-	while (walker.nextNode()) {
-		const text = walker.currentNode as Text;
+	for (const text of findTexts(chapter)) {
 		getOrCreate(textsOfElements, parentOf(text), () => []).push(text);
 	}
 	for (const texts of textsOfElements.values()) {

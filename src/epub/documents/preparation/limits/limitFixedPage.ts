@@ -2,6 +2,7 @@ import {
 	bodyOf,
 	createHtmlElement,
 	findAllInDocument,
+	findTexts,
 	firstChildOf,
 	headOf,
 	insertNode,
@@ -59,9 +60,7 @@ function limitText(body: Element): void {
 	if ((textContentOf(body)?.length ?? 0) <= room) {
 		return;
 	}
-	const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
-	while (texts.nextNode()) {
-		const text = texts.currentNode as Text;
+	for (const text of findTexts(body)) {
 		const parent = parentOf(text);
 		if (!isElement(parent) || !/^(?:style|script)$/.test(localNameOf(parent))) {
 			text.data = text.data.slice(0, room);

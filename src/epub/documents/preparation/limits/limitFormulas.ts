@@ -34,7 +34,7 @@ const longLength = 200;
  * only parsed. Works on the markup.
  */
 export function limitFormulaMarkup(markup: string): string {
-	if (markup.length < shortText) {
+	if (markup.length < shortText || !markup.includes("math")) {
 		return markup;
 	}
 	let pairs = 0;

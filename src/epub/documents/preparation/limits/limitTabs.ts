@@ -1,4 +1,4 @@
-import { rootOf } from "../../../../core/dom/documentMembers.ts";
+import { findTexts } from "../../../../core/dom/documentMembers.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 /** Of the letters in a text. Code that tabs indent has far fewer. */
@@ -8,14 +8,11 @@ const fewTabs = 100;
 
 /** Browsers measure each tab by itself. In texts that are full of them, those too many become blanks. */
 export function limitTabs(chapter: Document, markup: string): void {
-	const root = rootOf(chapter);
-	if (!root || !mayHoldManyTabs(markup)) {
+	if (!mayHoldManyTabs(markup)) {
 		return;
 	}
 	let room: number = chapterLimits.tabs;
-	const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
-	while (texts.nextNode()) {
-		const text = texts.currentNode as Text;
+	for (const text of findTexts(chapter)) {
 		const tabs = countTabs(text.data);
 		if (tabs > fewTabs && tabs > text.length * unusualShare) {
 			room -= tabs;

@@ -9,15 +9,20 @@ import {
 	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
 import { isInline } from "../../dom/inlineElements.ts";
-import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
+import type { CssWorkerJob } from "../../stylesheets/CssWorkerJob.ts";
+import type { CrowdedKind, CrowdedRule, CrowdedStyles } from "../../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 import { findBySelector } from "./findBySelector.ts";
 
 const turned = "bdi, bdo, [dir]";
 const cells = "td, th";
+/** Drawing programs write for each element that it hides nothing. */
+const veils = '[opacity]:not([opacity="0"], [opacity="1"], [opacity^="1.0"])';
 /** Elements that quote by a style of the book are shown all at once, and phrases bit by bit. */
 const costOfQuotingBlock = 2;
 const fewAround = 5;
+/** In a style attribute it would win over what hides the far parts of a long chapter. */
+const insistentDisplay = /(\bdisplay:[^;]*) !important/g;
 
 /** Those inside others are single ones. */
 const plainQuotes = `:where(q)::before { content: "\u201c" } :where(q)::after { content: "\u201d" }
@@ -31,6 +36,8 @@ interface Crowd {
 	count?(elements: readonly Element[]): number;
 	/** What browsers do without a rule of the book. */
 	usual?: Omit<CrowdedRule, "kind">;
+	/** Whether the element isn't one of them in any case. */
+	spares?(element: Element): boolean;
 }
 
 const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
@@ -63,7 +70,9 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	},
 	inline: {
 		most: chapterLimits.blocksInLine,
-		count: countBlocksInLine,
+		count: (elements) => countInOneBlock(elements, new Set(elements)),
+		// Phrases stand in lines anyway.
+		spares: isInline,
 	},
 	space: {
 		most: chapterLimits.planesInSpace,
@@ -72,6 +81,7 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	veil: {
 		most: chapterLimits.nestedVeils,
 		count: (elements) => findNested(elements).length,
+		usual: { query: veils, plainCss: `${veils} { opacity: 1 !important }` },
 	},
 	layer: { most: chapterLimits.layersOfPage },
 	placed: { most: chapterLimits.placedElements },
@@ -81,25 +91,52 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		most: chapterLimits.scrollers,
 		usual: { query: "hr", plainCss: "hr { overflow: visible !important }" },
 	},
+	insistent: { most: chapterLimits.insistentDisplays },
 	// Behind `scroller`, which sets the same property: the last style counts.
 	scrollbar: { most: chapterLimits.scrollbars },
+	clipped: { most: chapterLimits.clippedElements },
 	phrase: { most: chapterLimits.lettersInPhrases, leastElements: 0, count: countLetters },
 };
 
-/** The styles that a chapter needs in place of the rules that hold for too many elements, or would take too long to tell. */
-export function undoCrowdedRules(document: Document, rules: readonly CrowdedRule[]): string {
+/**
+ * Undoes the style attributes that hold for too many elements, and answers the styles that the chapter needs in place of
+ * rules that do so, or would take too long to tell.
+ */
+export function undoCrowdedRules(
+	document: Document,
+	{ rules, attributes }: CrowdedStyles,
+	declarationLists: string[],
+	job: Pick<CssWorkerJob, "getDeclarationElement">,
+): string {
 	const { length } = findAllInDocument(document, "*");
-	return Object.entries(crowds)
-		.filter(([, { most, leastElements = most }]) => length > leastElements)
-		.flatMap(([kind, { most, count = countEach, usual }]) => {
-			const found = [...(usual ? [usual] : []), ...rules.filter((rule) => rule.kind === kind)];
+	const plainCss: string[] = [];
+	for (const [kind, crowd] of Object.entries(crowds)) {
+		const { most, leastElements = most, count = countEach, usual, spares } = crowd;
+		if (length <= leastElements) {
+			continue;
+		}
+		const found = [...(usual ? [usual] : []), ...rules.filter((rule) => rule.kind === kind)];
+		const isMeant = (element: Element | null) => element !== null && !spares?.(element);
+		const styled = attributes
+			.filter((attribute) => attribute.kind === kind)
+			.flatMap(({ indexes, plainStyle }) => indexes.map((index) => ({ index, plainStyle })))
+			.filter(({ index }) => isMeant(job.getDeclarationElement(index)));
+		const countFound = () => {
+			const elements = [
+				...found.flatMap(({ query }) => findBySelector(document, query)).filter(isMeant),
+				...styled.flatMap(({ index }) => job.getDeclarationElement(index) ?? []),
+			];
 			// Many rules of a book can hold for the same elements.
-			const countFound = () =>
-				count([...new Set(found.flatMap(({ query }) => findBySelector(document, query)))]);
-			const isCrowded = length * found.length > chapterLimits.comparedElements || countFound() > most;
-			return isCrowded ? found.map(({ plainCss }) => plainCss) : [];
-		})
-		.join("\n");
+			return count([...new Set(elements)]);
+		};
+		if (length * found.length > chapterLimits.comparedElements || countFound() > most) {
+			plainCss.push(...found.map((rule) => rule.plainCss));
+			for (const { index, plainStyle } of styled) {
+				declarationLists[index] = `${declarationLists[index]};${plainStyle}`.replace(insistentDisplay, "$1");
+			}
+		}
+	}
+	return plainCss.join("\n");
 }
 
 function countEach({ length }: readonly Element[]): number {
@@ -146,12 +183,6 @@ export function findNested(elements: readonly Element[]): Element[] {
 		}
 		return around > fewAround;
 	});
-}
-
-/** Phrases stand in lines anyway. */
-export function countBlocksInLine(elements: readonly Element[]): number {
-	const blocks = new Set(elements.filter((element) => !isInline(element)));
-	return countInOneBlock([...blocks], blocks);
 }
 
 /** The most of them side by side. */

@@ -1,6 +1,12 @@
+import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { inlineSelector } from "../../dom/inlineElements.ts";
 import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
-import type { CrowdedKind, CrowdedRule } from "../../stylesheets/stylesheetPluginTypes.ts";
+import type {
+	CrowdedAttributes,
+	CrowdedKind,
+	CrowdedRule,
+	CrowdedStyles,
+} from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { CssDeclaration } from "../cssRules.ts";
 import { splitList } from "../cssValues.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
@@ -49,12 +55,18 @@ const plainKinds: readonly [CrowdedKind, (declaration: CssDeclaration) => boolea
 	["scroller", canBeScrolled, "overflow: visible !important; overflow: clip !important"],
 	// Nobody could get at what is cut off there.
 	["scrollbar", hasScrollbars, "overflow: visible !important"],
+	["clipped", isClipped, "overflow: visible !important"],
 	["space", opensSpace, "transform-style: flat !important"],
 	["phrase", keepsPhrases, "word-break: normal !important"],
+	["cell", isCell, "display: block !important"],
+	["inline", joinsLine, "display: block !important"],
+	["insistent", ({ name, important }) => name === "display" && important, ""],
 ];
+/** The number before a paragraph stands in no line, row or formula but its own. */
+const kindsOfElements: readonly CrowdedKind[] = ["cell", "inline", "bracket"];
 
 /** For the page, which knows how many elements they hold for. */
-export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
+export function findCrowdedRules(styles: DocumentStyles): CrowdedStyles {
 	const quoteMeter = new ValueMeter(styles, (component) =>
 		component.kind === "ident" && quote.test(component.value) ? 1 : 0,
 	);
@@ -62,70 +74,65 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedRule[] {
 		...plainKinds,
 		[
 			"tall",
-			createHeightTest(styles),
+			createLengthTest(styles, heightProperty, chapterLimits.heightOfBox),
 			"height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; font-size: 1em !important; line-height: normal !important",
 		],
+		[
+			"bracket",
+			createLengthTest(styles, lengthProperty, longPartOfFormula),
+			"width: auto !important; min-width: 0 !important; height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; letter-spacing: normal !important; word-spacing: normal !important; text-indent: 0 !important",
+		],
 	] as const;
-	const isLong = createLengthTest(styles, lengthProperty, longPartOfFormula);
-	const rules: CrowdedRule[] = [];
-	const addRules = (ruleSelector: string, declarations: readonly CssDeclaration[]) => {
-		const add = (kind: CrowdedKind, plainStyle: string, selector = ruleSelector, plainSelector = selector) =>
-			rules.push({
-				kind,
-				query: toQuerySelector(selector),
-				plainCss: `${plainSelector} { ${plainStyle} }`,
-			});
-		for (const [kind, isCrowded, plainStyle] of kinds) {
-			if (declarations.some(isCrowded)) {
-				add(kind, plainStyle);
-			}
-		}
+	const findKinds = (declarations: readonly CssDeclaration[]) => {
+		const found: [kind: CrowdedKind, plainStyle: string][] = kinds
+			.filter(([, isCrowded]) => declarations.some(isCrowded))
+			.map(([kind, , plainStyle]) => [kind, plainStyle]);
 		const turned = declarations.filter(isTurnedInSpace);
 		if (turned.length > 0) {
-			add(
+			found.push([
 				"layer",
 				turned.map(({ name, value }) => `${name}: ${flattenTransform(value)} !important`).join("; "),
-			);
-		}
-		const isForCells = declarations.some(isCell);
-		const isForLines = declarations.some(joinsLine);
-		const isForBrackets = declarations.some(isLong);
-		// The number before a paragraph stands in no line or row but its own.
-		const elements = isForCells || isForLines || isForBrackets ? toElementSelector(ruleSelector) : "";
-		if (isForCells && elements) {
-			add("cell", "display: block !important", elements);
-		}
-		if (isForLines && elements) {
-			// Phrases aren't counted, and would tear their sentences apart.
-			add("inline", "display: block !important", elements, `:is(${elements}):not(${inlineSelector})`);
-		}
-		if (isForBrackets && elements) {
-			add(
-				"bracket",
-				"width: auto !important; min-width: 0 !important; height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; letter-spacing: normal !important; word-spacing: normal !important; text-indent: 0 !important",
-				`math :is(${elements})`,
-			);
+			]);
 		}
 		const quoting = declarations.find(
 			({ name, value }) => name === "content" && quoteMeter.measure(value) > 0,
 		);
 		if (quoting) {
-			add("quote", `content: ${writePlainQuotes(quoting.value)} !important`);
+			found.push(["quote", `content: ${writePlainQuotes(quoting.value)} !important`]);
 		}
+		return found;
 	};
+
+	const rules: CrowdedRule[] = [];
 	styles.forEachRule((rule) => {
-		if (rule.kind === "style") {
-			for (const { selector, declarations } of separate(rule.selector, rule.declarations)) {
-				addRules(selector, declarations);
+		for (const { selector, declarations } of rule.kind === "style"
+			? separate(rule.selector, rule.declarations)
+			: []) {
+			for (const [kind, plainStyle] of findKinds(declarations)) {
+				const named = kindsOfElements.includes(kind) ? toElementSelector(selector) : selector;
+				const elements = kind === "bracket" && named ? `math :is(${named})` : named;
+				// Phrases aren't counted, and would tear their sentences apart.
+				const plainSelector = kind === "inline" ? `:is(${elements}):not(${inlineSelector})` : elements;
+				if (elements) {
+					rules.push({
+						kind,
+						query: toQuerySelector(elements),
+						plainCss: `${plainSelector} { ${plainStyle} }`,
+					});
+				}
 			}
 		}
 	});
-	return rules;
-}
-
-/** For declarations that make a box higher than several pages. */
-export function createHeightTest(styles: DocumentStyles): (declaration: CssDeclaration) => boolean {
-	return createLengthTest(styles, heightProperty, chapterLimits.heightOfBox);
+	const attributes = new Map<string, CrowdedAttributes>();
+	for (const [index, { declarations }] of styles.attributes.entries()) {
+		// The lengths of formulas are counted where they stand.
+		for (const [kind, plainStyle] of findKinds(declarations).filter(([each]) => each !== "bracket")) {
+			getOrCreate(attributes, kind + plainStyle, () => ({ kind, plainStyle, indexes: [] })).indexes.push(
+				index,
+			);
+		}
+	}
+	return { rules, attributes: [...attributes.values()] };
 }
 
 function createLengthTest(
@@ -142,11 +149,11 @@ function createLengthTest(
 		property.test(name) && mayBeHigh.test(value) && lengths.measure(value) > longest;
 }
 
-export function isFloat({ name, value }: CssDeclaration): boolean {
+function isFloat({ name, value }: CssDeclaration): boolean {
 	return /^(?:float|(?:-webkit-)?initial-letter)$/.test(name) && !/^\s*(?:none|normal)\b/i.test(value);
 }
 
-export function isCell({ name, value }: CssDeclaration): boolean {
+function isCell({ name, value }: CssDeclaration): boolean {
 	return name === "display" && /table-cell|var\(/i.test(value);
 }
 
@@ -167,29 +174,35 @@ function isTranslucent({ name, value }: CssDeclaration): boolean {
 	return name === "opacity" && !/^\s*(?:0|1|1\.0*|100%)\s*$/.test(value);
 }
 
-export function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
+function isTurnedInSpace({ name, value }: CssDeclaration): boolean {
 	return /^(?:-webkit-)?transform$/.test(name) && turnInSpace.test(value);
 }
 
-export function isClosed({ name, value }: CssDeclaration): boolean {
+function isClosed({ name, value }: CssDeclaration): boolean {
 	return name === "display" && /(?:^|\s)(?:flex|flow-root|grid|table)(?![-\w])|var\(|\\/i.test(value);
 }
 
-export function isPlaced({ name, value }: CssDeclaration): boolean {
+function isPlaced({ name, value }: CssDeclaration): boolean {
 	return name === "position" && /absolute|fixed|var\(|\\/i.test(value);
 }
 
-export function canBeScrolled({ name, value }: CssDeclaration): boolean {
+function canBeScrolled({ name, value }: CssDeclaration): boolean {
 	return (
 		/^overflow(?:-[xy]|-block|-inline)?$/.test(name) && /hidden|scroll|auto|overlay|var\(|\\/i.test(value)
 	);
 }
 
-export function hasScrollbars(declaration: CssDeclaration): boolean {
+function isClipped(declaration: CssDeclaration): boolean {
+	return (
+		canBeScrolled(declaration) || (/^overflow/.test(declaration.name) && /clip/i.test(declaration.value))
+	);
+}
+
+function hasScrollbars(declaration: CssDeclaration): boolean {
 	return canBeScrolled(declaration) && !/^\s*hidden\s*$/i.test(declaration.value);
 }
 
-export function opensSpace({ name, value }: CssDeclaration): boolean {
+function opensSpace({ name, value }: CssDeclaration): boolean {
 	return /^(?:-webkit-)?transform-style$/.test(name) && !/^\s*flat\s*$/i.test(value);
 }
 
@@ -197,12 +210,12 @@ function keepsPhrases({ name, value }: CssDeclaration): boolean {
 	return name === "word-break" && /phrase|var\(/i.test(value);
 }
 
-export function isTurned({ name }: CssDeclaration): boolean {
+function isTurned({ name }: CssDeclaration): boolean {
 	return name === "unicode-bidi";
 }
 
 /** Leaves an element at its place in the plane: words of fixed pages can be moved there, each by itself. */
-export function flattenTransform(value: string): string {
+function flattenTransform(value: string): string {
 	const flat = value
 		.replace(/(translate|scale)3d\(([^,()]*,[^,()]*),[^()]*\)/gi, "$1($2)")
 		.replace(/rotatez\(/gi, "rotate(")

@@ -3,25 +3,11 @@ import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import { countSpannedLines } from "../countSpannedLines.ts";
 import type { CssDeclaration, CssDeclarationBlock, CssGroupRule } from "../cssRules.ts";
 import { findUrls, parseValue } from "../cssValues.ts";
-import type { DocumentStyles } from "../DocumentStyles.ts";
 import { limitNesting } from "../limitNesting.ts";
 import { flatten, isNested } from "../nestedRules.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { ValueMeter } from "../ValueMeter.ts";
-import {
-	canBeScrolled,
-	createHeightTest,
-	findCrowdedRules,
-	flattenTransform,
-	hasScrollbars,
-	isCell,
-	isClosed,
-	isFloat,
-	isPlaced,
-	isTurned,
-	isTurnedInSpace,
-	opensSpace,
-} from "./findCrowdedRules.ts";
+import { findCrowdedRules } from "./findCrowdedRules.ts";
 import { limitFonts } from "./limitFonts.ts";
 
 /** In characters. What a browser has to look up first costs more than the same text in quotes. */
@@ -45,13 +31,20 @@ const placement = /^grid-(?:row|column|area)/;
 const mostSpanned = 20_000;
 const usualSpan = 30;
 /**
- * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. WebKit counts all
- * siblings for each, and applies all rules anew for each layer that `revert-layer` goes back by. A stylesheet's own
- * functions can call each other a billion times, as can attributes whose text is read as values, and pictures that fade into
- * each other are drawn as often. Names are searched from their starts only: a long row of hyphens would take minutes.
+ * Only web pages use them. Browsers lay an element out anew in each place that it may take, and what follows for each row of
+ * columns, compare all elements that name a timeline or a trigger, and lay out a group of markers for each that can be scrolled.
+ */
+const endlessProperty =
+	/^(?:anchor-name|position-try(?:-fallbacks|-options)?|column-(?:height|wrap)|(?:scroll|view)-timeline(?:-name)?|(?:animation|timeline)-trigger.*|scroll-marker-group)$/;
+/**
+ * Browsers go through all anchors for each element that is placed by one: 700 of both take seconds. They work out each style
+ * anew that holds a random number. WebKit counts all siblings for each, and applies all rules anew for each layer that
+ * `revert-layer` goes back by. A stylesheet's own functions can call each other a billion times, as can attributes whose text
+ * is read as values, and pictures that fade into each other are drawn as often. Names are searched from their starts only: a
+ * long row of hyphens would take minutes.
  */
 const endlessOrEscape =
-	/anchor|sibling-|revert-layer|cross-fade|attr\([^)]*\(|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
+	/anchor|sibling-|random|revert-layer|cross-fade|attr\([^)]*\(|(?:^|[^-\w\u0080-\uffff])--[-\w\u0080-\uffff]*\(|\\/i;
 /** All others repeat a sign as often as the number says. WebKit does so a hundred million times. */
 const steadyCounter = /^(?:alphabetic|cyclic|numeric|fixed(?:\s+[-+]?\d+)?)$/i;
 const mostRepetitions = 1000;
@@ -117,7 +110,7 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 	};
 
 	const isLight = ({ name, value }: CssDeclaration, isForRoot: boolean) => {
-		if (endlessOrEscape.test(value) && endless.measure(value) > 0) {
+		if (endlessProperty.test(name) || (endlessOrEscape.test(value) && endless.measure(value) > 0)) {
 			return false;
 		}
 		const mayBeLong = isCustom(name) || value.length > longValue || substitution.test(value);
@@ -148,26 +141,14 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "counter-reset":
 			case "counter-set":
 				return names.measure(value) <= chapterLimits.countersOfElement;
-			case "anchor-name":
-			// Browsers lay an element out anew in each place that it may take.
-			case "position-try":
-			case "position-try-fallbacks":
-			case "position-try-options":
-			// Each row of columns takes a layout of all that follows.
-			case "column-height":
-			case "column-wrap":
-			// WebKit compares all elements that name one.
-			case "scroll-timeline":
-			case "scroll-timeline-name":
-			case "view-timeline":
-			case "view-timeline-name":
-				return false;
 			case "columns":
 			case "-webkit-columns":
 				return rows.measure(value) === 0;
 			case "content-visibility":
 				// Else browsers lay out what lies far when it comes near, and begin anew with all that is around it.
 				return /^\s*(?:hidden|visible)\b/i.test(value);
+			case "border-shape":
+			case "corner-shape":
 			case "transform-style":
 			case "-webkit-transform-style":
 			case "will-change":
@@ -240,38 +221,8 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 	});
 	limitNesting(styles);
 	limitFonts(styles);
-	limitCrowdedAttributes(styles, elements);
-	return { crowdedRules: findCrowdedRules(styles) };
+	return findCrowdedRules(styles);
 };
-
-function limitCrowdedAttributes(styles: DocumentStyles, elements: number): void {
-	const { attributes } = styles;
-	const turned = attributes.flatMap(({ declarations }) => declarations.filter(isTurnedInSpace));
-	if (turned.length > chapterLimits.layersOfPage) {
-		for (const declaration of turned) {
-			declaration.value = flattenTransform(declaration.value);
-		}
-	}
-	for (const [isCrowded, most] of [
-		[isFloat, chapterLimits.floats],
-		[isTurned, chapterLimits.directionsInBlock],
-		// All elements of the chapter could stand in that of one.
-		[opensSpace, elements > chapterLimits.planesInSpace ? 0 : elements],
-		[isCell, chapterLimits.cellsInAttributes],
-		[isClosed, chapterLimits.closedBlocks],
-		[createHeightTest(styles), chapterLimits.tallBoxes],
-		[isPlaced, chapterLimits.placedElements],
-		[canBeScrolled, chapterLimits.scrollers],
-		[hasScrollbars, chapterLimits.scrollbars],
-	] as const) {
-		const crowd = attributes.filter(({ declarations }) => declarations.some(isCrowded));
-		if (crowd.length > most) {
-			for (const attribute of crowd) {
-				attribute.declarations = attribute.declarations.filter((declaration) => !isCrowded(declaration));
-			}
-		}
-	}
-}
 
 /** Those with unusual names have none here. */
 function isCustom(name: string): boolean {
@@ -322,7 +273,7 @@ function isEndless(component: CssComponentValue): boolean {
 	}
 	return component.name === "attr"
 		? component.values.some(({ kind }) => kind === "function-block")
-		: /^(?:anchor|sibling-|--|(?:-webkit-)?cross-fade)/.test(component.name);
+		: /^(?:anchor|sibling-|random|--|(?:-webkit-)?cross-fade)/.test(component.name);
 }
 
 function isRuby(component: CssComponentValue): boolean {

@@ -5,7 +5,11 @@ import { Logger } from "../../../../../src/core/logging/Logger.ts";
 import { XhtmlParser } from "../../../../../src/core/xml/XhtmlParser.ts";
 import { finishWork } from "../../../../../src/engine/support/BackgroundWork.ts";
 import { DomMutationRecorder } from "../../../../../src/epub/documents/dom/DomMutationRecorder.ts";
-import { hideFarBlocks, showFarBlocks } from "../../../../../src/epub/documents/layout/farBlocks.ts";
+import {
+	createHidingStyle,
+	hideFarBlocks,
+	showFarBlocks,
+} from "../../../../../src/epub/documents/layout/farBlocks.ts";
 import { measureElements } from "../../../../../src/epub/documents/layout/measureElements.ts";
 import {
 	parkDirections,
@@ -25,7 +29,6 @@ import { dropEndlessMarks } from "../../../../../src/epub/documents/preparation/
 import { ElementPairCounter } from "../../../../../src/epub/documents/preparation/limits/ElementPairCounter.ts";
 import { endFloats } from "../../../../../src/epub/documents/preparation/limits/endFloats.ts";
 import { limitAttributes } from "../../../../../src/epub/documents/preparation/limits/limitAttributes.ts";
-import { limitBlocksInLine } from "../../../../../src/epub/documents/preparation/limits/limitBlocksInLine.ts";
 import { limitCostlyTags } from "../../../../../src/epub/documents/preparation/limits/limitCostlyTags.ts";
 import { limitDirectionMarks } from "../../../../../src/epub/documents/preparation/limits/limitDirectionMarks.ts";
 import { limitFixedPage } from "../../../../../src/epub/documents/preparation/limits/limitFixedPage.ts";
@@ -49,11 +52,13 @@ import { limitStyleAttributes } from "../../../../../src/epub/documents/preparat
 import { limitTabs } from "../../../../../src/epub/documents/preparation/limits/limitTabs.ts";
 import { openLongPhrases } from "../../../../../src/epub/documents/preparation/limits/openLongPhrases.ts";
 import { TableSpanProcessor } from "../../../../../src/epub/documents/preparation/limits/TableSpanProcessor.ts";
+import { undoCrowdedRules } from "../../../../../src/epub/documents/preparation/limits/undoCrowdedRules.ts";
 import { DrawingPostponement } from "../../../../../src/epub/documents/preparation/postponedDrawings.ts";
 import { restoreFields } from "../../../../../src/epub/documents/preparation/restoreFields.ts";
 import { DrawingCheckingResourceProvider } from "../../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 import { PictureCheckingResourceProvider } from "../../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
 import { limitLoadedDrawings } from "../../../../../src/epub/documents/scripted/limitLoadedDrawings.ts";
+import type { CrowdedKind } from "../../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
 
 beforeAll(() => {
 	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -259,15 +264,25 @@ it("a text full of tabs has blanks in their place, and listings keep theirs", ()
 	expect(texts).toEqual([listing, " a".repeat(30_000)]);
 });
 
-it("thousands of blocks that attributes put into one line are blocks again, unlike phrases and those of many paragraphs", () => {
-	const countInLine = (markup: string) => {
-		const document = parse(markup.replace(/\*/g, 'style="display: inline-block"'));
-		limitBlocksInLine(document);
-		return document.querySelectorAll("[style*=inline]").length;
+it("what styles make by the thousand is undone, be it in rules or in style attributes", () => {
+	const undo = (kind: CrowdedKind, markup: string) => {
+		const document = parse(markup);
+		const elements = document.querySelectorAll("[style]");
+		const plainStyle = `${kind}: none`;
+		const attributes = [{ kind, plainStyle, indexes: Array.from(elements, (_, index) => index) }];
+		const rules = [{ kind, query: ".a", plainCss: `.a { ${plainStyle} }` }];
+		const styles = Array.from(elements, () => "");
+		const getDeclarationElement = (index: number) => elements[index] ?? null;
+		const css = undoCrowdedRules(document, { rules, attributes }, styles, { getDeclarationElement });
+		return [css, new Set(styles)];
 	};
-	expect(countInLine("<div *>a</div>".repeat(11_000))).toBe(0);
-	expect(countInLine("<b *>a</b>".repeat(11_000))).toBe(11_000);
-	expect(countInLine("<p><img *></p>".repeat(11_000))).toBe(11_000);
+	const floats = "<p class='a'>a</p><p style=''>b</p>";
+	expect(undo("float", floats.repeat(1400))).toEqual(["", new Set([""])]);
+	expect(undo("float", floats.repeat(1600))).toEqual([".a { float: none }", new Set([";float: none"])]);
+	// Phrases stand in lines anyway, and a paragraph for each is no crowd.
+	expect(undo("inline", "<div style=''>a</div>".repeat(11_000))[1]).toEqual(new Set([";inline: none"]));
+	expect(undo("inline", "<b style=''>a</b>".repeat(11_000))[1]).toEqual(new Set([""]));
+	expect(undo("inline", "<p><img style=''></p>".repeat(11_000))[1]).toEqual(new Set([""]));
 });
 
 it("a picture that no browser has the memory for is left out, wherever it stands", async () => {
@@ -508,6 +523,16 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	const nest = (content: string) =>
 		Array.from({ length: 40 }, (_, index) => `<p class="a${index}">${content}</p>`).join("");
 	expect(countHidden(`<div>${nest(nest("a").replace(/p(?=[ >])/g, "b"))}</div>`)).toBeGreaterThan(10);
+});
+
+it("what lies far is hidden, however the book insists on its display", () => {
+	const { body, head } = document;
+	body.innerHTML = `<style>#a#a#a p.b { display: block !important }</style><div id="a"><p class="b" data-far>c</p></div>`;
+	const style = createHidingStyle(document, "data-far");
+	head.append(style);
+	expect(getComputedStyle(body.querySelector("p") as Element).display).toBe("none");
+	style.remove();
+	body.innerHTML = "";
 });
 
 it("an endless table that isn't cut into pages is parted by some of its rows", () => {

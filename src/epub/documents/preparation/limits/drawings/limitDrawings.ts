@@ -13,7 +13,6 @@ import { isWebKit } from "../../../../../core/platform/isWebKit.ts";
 import type { StepwiseWork } from "../../../../../engine/support/BackgroundWork.ts";
 import type { PaintedContent } from "../../../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "../chapterLimits.ts";
-import { limitVeils } from "../limitVeils.ts";
 import { DrawingCounter } from "./DrawingCounter.ts";
 import { findDrawing } from "./findDrawing.ts";
 import { fragmentOf } from "./fragmentOf.ts";
@@ -21,6 +20,7 @@ import { limitCopies } from "./limitCopies.ts";
 import { limitGradients } from "./limitGradients.ts";
 import { limitLines } from "./limitLines.ts";
 import { limitPaint } from "./limitPaint.ts";
+import { limitVeils } from "./limitVeils.ts";
 import { measureDrawnText } from "./measureDrawnText.ts";
 import { findPaintSources, limitPaintSources, putPaintSourcesLast } from "./paintSources.ts";
 

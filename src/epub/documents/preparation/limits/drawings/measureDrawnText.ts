@@ -1,4 +1,4 @@
-import { textContentOf } from "../../../../../core/dom/documentMembers.ts";
+import { findTexts, textContentOf } from "../../../../../core/dom/documentMembers.ts";
 
 const longText = 200;
 const costOfPair = 0.05;
@@ -9,10 +9,8 @@ export function measureDrawnText(text: Element): number {
 	if (length < longText) {
 		return length;
 	}
-	const nodes = document.createTreeWalker(text, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
 	let sum = length;
-	while (nodes.nextNode()) {
-		const { data } = nodes.currentNode as Text;
+	for (const { data } of findTexts(text)) {
 		sum += data.length < longText ? 0 : data.length ** 2 * costOfPair;
 	}
 	return sum;

@@ -3,9 +3,9 @@ import {
 	getAttribute,
 	removeAttribute,
 	setAttribute,
-} from "../../../../core/dom/documentMembers.ts";
-import { chapterLimits } from "./chapterLimits.ts";
-import { findNested } from "./undoCrowdedRules.ts";
+} from "../../../../../core/dom/documentMembers.ts";
+import { chapterLimits } from "../chapterLimits.ts";
+import { findNested } from "../undoCrowdedRules.ts";
 
 /** Drawing programs write for each element that it hides nothing, and escapes can hide the name. */
 const veil = /(?:^|[^-\w])opacity[^:;]*:\s*(?![01](?:\.0*)?\s*(?:[;!]|$))|\\/i;
