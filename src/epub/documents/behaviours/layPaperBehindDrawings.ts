@@ -1,7 +1,15 @@
-import { findAll, isHtmlElement, parentOf } from "../../../core/dom/documentMembers.ts";
-import type { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { findAll, getAttribute, isHtmlElement, parentOf } from "../../../core/dom/documentMembers.ts";
+import type { BackgroundWork, StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { computedStyleOf, setImportant } from "../layout/elementStyles.ts";
-import { findInks, holdsPicture, readShade } from "../preparation/drawingInks.ts";
+import { findInks, holdsPicture, inkNames, readShade } from "../preparation/drawingInks.ts";
+
+const dayColors = { dark: "white", light: "black" };
+
+interface TurnedInk {
+	part: Element;
+	name: string;
+	color: string;
+}
 
 /** Inline drawings that kept their black lines, since these stand beside light shapes, get a light ground at night. */
 export async function layPaperBehindDrawings(
@@ -11,21 +19,36 @@ export async function layPaperBehindDrawings(
 ): Promise<void> {
 	for (const drawing of findAll(root, "svg")) {
 		await work.rest();
-		if (isHtmlElement(parentOf(drawing)) && needsPaper(drawing)) {
+		const shades = isHtmlElement(parentOf(drawing)) ? findInks(drawing).map(({ shade }) => shade) : [];
+		if (!shades.includes("light") || holdsPicture(drawing)) {
+			continue;
+		}
+		const turned = await work.run(findTurnedInks(drawing));
+		const isDark = (text: Element) => readShade(computedStyleOf(text).fill) === "dark";
+		if (turned.length > 0 || shades.includes("dark") || findAll(drawing, "text").some(isDark)) {
 			setImportant(drawing as Element as HTMLElement, { "background-color": ground, color: "black" });
+		}
+		for (const { part, name, color } of turned) {
+			setImportant(part as HTMLElement, { [name]: color });
 		}
 	}
 }
 
-/**
- * Whether black lines or letters stand beside light shapes, on the paper of the page. Letters that a stylesheet colours are
- * light at night already, and would be lost there.
- */
-function needsPaper(drawing: Element): boolean {
-	const shades = findInks(drawing).map(({ shade }) => shade);
-	if (!shades.includes("light") || holdsPicture(drawing)) {
-		return false;
+/** What stylesheets draw black is light at night already, and would be lost on the paper. */
+function* findTurnedInks(drawing: Element): StepwiseWork<TurnedInk[]> {
+	const found: TurnedInk[] = [];
+	for (const part of [drawing, ...findAll(drawing, "*")]) {
+		const style = computedStyleOf(part);
+		// Parts take over the colours of the group around them.
+		const outerStyle = computedStyleOf(parentOf(part) as Element);
+		for (const name of inkNames) {
+			const isOwn = style[name] !== outerStyle[name] && getAttribute(part, name) === null;
+			const shade = isOwn ? readShade(style[name]) : null;
+			if (shade) {
+				found.push({ part, name, color: dayColors[shade] });
+			}
+		}
+		yield;
 	}
-	const letters = findAll(drawing, "text:not([fill])").map((text) => readShade(computedStyleOf(text).fill));
-	return letters.every((shade) => shade === "dark") && (letters.length > 0 || shades.includes("dark"));
+	return found;
 }

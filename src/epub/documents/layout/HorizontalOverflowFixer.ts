@@ -9,6 +9,7 @@ import {
 	localNameOf,
 	offsetWidthOf,
 	parentOf,
+	previousSiblingOf,
 	rootOf,
 	scrollHeightOf,
 	scrollWidthOf,
@@ -238,11 +239,16 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return false;
 		}
 		const title = findInnermost(element);
+		const fontSize = readPixels(computedStyleOf(title).fontSize);
+		if (fontSize > this.#plainFontSize && isWithinWord(element)) {
+			// The letters before it would stay large. Its block makes them all smaller.
+			return true;
+		}
 		const { left, width } = boxOf(title);
 		const { right } = boxOf(parentOf(element) as Element);
 		const scale = (Math.min(right, this.#bounds.right) - left) / width;
 		// Some systems round the width of each letter.
-		const newSize = Math.floor(readPixels(computedStyleOf(title).fontSize) * scale);
+		const newSize = Math.floor(fontSize * scale);
 		// Where only the words behind it stick out, it would grow.
 		if (!(scale < 1 && newSize >= this.#plainFontSize)) {
 			return false;
@@ -307,6 +313,14 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 
 function holdsPlaced(element: Element): boolean {
 	return findAll(element, "*").some((part) => isPlaced(computedStyleOf(part)));
+}
+
+/** Books for children may give each letter of a title its own colour. */
+function isWithinWord(element: Element): boolean {
+	const previous = previousSiblingOf(element);
+	const isInLine = !isElement(previous) || computedStyleOf(previous).display === "inline";
+	const textBefore = previous && isInLine ? textContentOf(previous) : null;
+	return /\S$/.test(textBefore ?? "") && !/\s/.test(textContentOf(element) ?? "");
 }
 
 /** Word processors set the size of letters on the last of several elements inside each other. */

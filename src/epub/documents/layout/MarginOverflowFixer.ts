@@ -29,6 +29,8 @@ const narrowColumn = 6.5;
 const fairColumn = 9;
 /** In font sizes. Lower blocks hold a date or a name, which may well stand at the side. */
 const highBlock = 4;
+/** Of three lines: a heading never has one for each word on purpose. */
+const highHeading = 3;
 
 /** Narrows the side margins of blocks whose content doesn't fit between them, or only a word in each line. */
 export class MarginOverflowFixer implements ILayoutFixer {
@@ -62,7 +64,8 @@ export class MarginOverflowFixer implements ILayoutFixer {
 		if (!isPlainBlock(style) || sum <= 0) {
 			return;
 		}
-		const isHigh = clientHeightOf(element) > readPixels(style.fontSize) * highBlock;
+		const highest = /^h\d$/.test(localNameOf(element)) ? highHeading : highBlock;
+		const isHigh = clientHeightOf(element) > readPixels(style.fontSize) * highest;
 		if ((isNarrow && isHigh && (yield* this.#widenColumn(element))) || !isTooWide) {
 			return;
 		}

@@ -33,6 +33,7 @@ export const maxListingWidth = 1.4;
 export const longestCaption = 150;
 /** In characters. The number of a step may stand in a circle. */
 const longestNumber = 3;
+const word = /\p{L}{3}/u;
 /** Of a column. The rest is its padding. */
 const fullWidth = 0.8;
 const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
@@ -62,9 +63,10 @@ export function isInRow(element: Element): boolean {
  */
 export function stackTallColumns(root: Element): void {
 	const limit = viewOf(root).innerHeight * maxColumnHeight;
-	const tall = findLongTexts(root).filter(
-		(element) => offsetHeightOf(element) > limit || isWideListing(element),
-	);
+	const tall = [
+		...findLongTexts(root).filter((element) => offsetHeightOf(element) > limit || isWideListing(element)),
+		...findAll(root, "aside, div, section").filter(isHighBox),
+	];
 	const changes = new Map<HTMLElement, StyleValues>();
 	for (const element of tall) {
 		// Else one beside it has changed them all.
@@ -76,6 +78,22 @@ export function stackTallColumns(root: Element): void {
 	for (const [element, values] of changes) {
 		setImportant(element, values);
 	}
+}
+
+/** In large letters, a few ingredients beside a recipe can take more than a page. */
+function isHighBox(box: Element): box is HTMLElement {
+	const { innerHeight, innerWidth } = viewOf(box);
+	return (
+		isHtmlElement(box) &&
+		offsetHeightOf(box) > innerHeight &&
+		offsetWidthOf(box) < innerWidth * maxColumnWidth &&
+		holdsOnlyText(box)
+	);
+}
+
+/** Line numbers are none: they have to stay beside their code. */
+export function holdsOnlyText(element: Element): boolean {
+	return word.test(textContentOf(element) ?? "") && findAll(element, "img, svg, video").length === 0;
 }
 
 /** With a column of line numbers. */

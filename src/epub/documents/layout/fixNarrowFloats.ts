@@ -1,5 +1,6 @@
 import {
 	boxOf,
+	childElementCountOf,
 	clientWidthOf,
 	findAll,
 	isHtmlElement,
@@ -9,26 +10,61 @@ import {
 	previousElementSiblingOf,
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
-import { maxColumnWidth } from "./columnsInRow.ts";
+import { holdsOnlyText, maxColumnWidth } from "./columnsInRow.ts";
 import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
 
 /** In letter heights: a column this narrow holds a word or two in each line. */
 const narrowestColumn = 6;
 
-const boxes = "aside, div, figure, section, table";
+/** In its own letter heights: a note this narrow breaks its words. */
+const narrowestNote = 5;
+
+const boxes = "aside, blockquote, div, figure, section, table";
 /** In characters. Less fits beside a box in any case. */
 const shortText = 40;
 
-/** Pictures and boxes that leave the text beside them no room to speak of get the whole column. */
+/** Pictures and boxes that leave the text beside them no room to speak of, or have none themselves, get the whole column. */
 export function fixNarrowFloats(root: Element): void {
 	const pictures = new Set(findAll(root, "img, video").flatMap((picture) => findFloat(picture) ?? []));
 	const texts = findAll(root, boxes)
 		.filter(isBesideText)
 		.filter((element) => !pictures.has(element));
+	// Narrated books have an element for each word, and its text costs less to read than its width.
+	const phrases = findAll(root, "p, small, span").filter(
+		(element) => childElementCountOf(element) > 0 || hasLongText(element),
+	);
+	const notes = [...phrases, ...findAll(root, boxes)].filter(isNarrowNote);
 	const values = { display: "block", float: "none", "margin-left": "auto", "margin-right": "auto" };
 	for (const element of [...pictures, ...texts].filter(leavesNarrowColumn)) {
 		setImportant(element, pictures.has(element) ? values : { ...values, width: "auto" });
 	}
+	for (const note of notes) {
+		// It may stand within a sentence, which goes on below it.
+		setImportant(note, {
+			"box-sizing": "border-box",
+			margin: "0 0 0.5em",
+			"max-width": "none",
+			width: "100%",
+		});
+	}
+}
+
+function isNarrowNote(element: Element): element is HTMLElement {
+	const width = isHtmlElement(element) ? offsetWidthOf(element) : 0;
+	if (width === 0 || width > viewOf(element).innerWidth / 2) {
+		return false;
+	}
+	const { cssFloat, fontSize } = computedStyleOf(element);
+	return (
+		cssFloat !== "none" &&
+		width < readPixels(fontSize) * narrowestNote &&
+		hasLongText(element) &&
+		holdsOnlyText(element)
+	);
+}
+
+function hasLongText(element: Element): boolean {
+	return (textContentOf(element)?.length ?? 0) > shortText;
 }
 
 /** Whether a box floats in a text, and not beside other floats: such are the columns of a layout. */
@@ -43,7 +79,7 @@ function isBesideText(element: Element): element is HTMLElement {
 		// Few boxes are as narrow, and styles cost more.
 		offsetWidthOf(element) < clientWidthOf(parent) &&
 		computedStyleOf(element).cssFloat !== "none" &&
-		(textContentOf(next)?.length ?? 0) > shortText &&
+		hasLongText(next) &&
 		boxOf(next).top + 1 < boxOf(element).bottom &&
 		[previous, next].every((sibling) => !sibling || computedStyleOf(sibling).cssFloat === "none")
 	);

@@ -23,14 +23,17 @@ import type { Rounds } from "./runInRounds.ts";
 
 /** Smaller than that, nobody can read a formula. */
 const smallestScale = 0.6;
-/** What holds a whole formula. */
-const wrapper = /^(?:mrow|mstyle|semantics)$/;
+/** Of the formula in one line. Where its lines are hardly shorter, it stays whole. */
+const worthwhileWidth = 0.8;
+/** What holds a whole formula. Equations side by side are a table of one row. */
+const wrapper = /^(?:mrow|mstyle|mtable|mtr|semantics)$/;
 /** The ink of fractions sticks out of their boxes, and would meet that of the next line. */
 const styleInLine = { display: "inline math", margin: "0.3em 0" };
 /** What WebKit lays out as any other element: fractions and roots stay what they are in it. */
 const flowingName = "annotation-xml";
 /** With a margin above as well, signs would stand higher than letters. */
 const styleInWebKitLine = { display: "inline-block", "margin-bottom": "0.5em" };
+const hidden = { display: "none" };
 const operator = /^[+−=<>≤≥≈≡±×·→⇒-]$/;
 
 /**
@@ -47,13 +50,11 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 	// Cells of tables are as wide as what they hold.
 	const room = Math.min(columnWidth, pageWidth);
 	const width = scrollWidthOf(formula);
-	if (width <= room + tolerance) {
+	let tooWide = room / width < smallestScale ? yield* breakLines(formula, width) : width;
+	if (tooWide <= room + tolerance) {
 		return false;
 	}
-	if (room / width < smallestScale && (yield* breakLines(formula, room))) {
-		return false;
-	}
-	for (let tries = 0, tooWide = width; tries < 2 && tooWide > room + tolerance; tries++) {
+	for (let tries = 0; tries < 2 && tooWide > room + tolerance; tries++) {
 		const fontSize = readPixels(computedStyleOf(formula).fontSize);
 		yield;
 		setImportant(formula as HTMLElement, { "font-size": `${(fontSize * room) / tooWide - 0.1}px` });
@@ -66,14 +67,14 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 
 /**
  * Chromium breaks lines between the parts of a formula once they stand in a line of text. To WebKit a row is a row, whatever
- * its style says, so it gets another name there.
+ * its style says, so it gets another name there. Answers the width of the formula.
  */
-function* breakLines(formula: Element, room: number): Rounds<boolean> {
+function* breakLines(formula: Element, width: number): Rounds<number> {
 	const canFlow = CSS.supports("display", styleInLine.display);
 	let wrappers = findWrappers(formula);
 	const row = wrappers[wrappers.length - 1] ?? formula;
 	if (childElementCountOf(row) < 2 || (!canFlow && row === formula)) {
-		return false;
+		return width;
 	}
 	const parts = Array.from(childElementsOf(row));
 	const names = wrappers.map(localNameOf);
@@ -90,12 +91,16 @@ function* breakLines(formula: Element, room: number): Rounds<boolean> {
 			tryImportant(element as HTMLElement, { display: canFlow || index > 0 ? "inline" : "block" }),
 		),
 		...parts.map((part) =>
-			tryImportant(part as HTMLElement, canFlow ? getStyleInLine(part) : styleInWebKitLine),
+			tryImportant(
+				part as HTMLElement,
+				isBlankCell(part) ? hidden : canFlow ? getStyleInLine(part) : styleInWebKitLine,
+			),
 		),
 	];
 	yield;
-	if (scrollWidthOf(formula) <= room + tolerance) {
-		return true;
+	const brokenWidth = scrollWidthOf(formula);
+	if (brokenWidth < width * worthwhileWidth) {
+		return brokenWidth;
 	}
 	yield;
 	for (const restore of restores) {
@@ -105,7 +110,12 @@ function* breakLines(formula: Element, room: number): Rounds<boolean> {
 		renameAll(wrappers, names);
 	}
 	yield;
-	return false;
+	return width;
+}
+
+/** Converters fill rows with such, which would take lines of their own. */
+function isBlankCell(part: Element): boolean {
+	return localNameOf(part) === "mtd" && !textContentOf(part)?.trim();
 }
 
 function getStyleInLine(part: Element): StyleValues {
@@ -136,7 +146,8 @@ function findWrappers(formula: Element): Element[] {
 	let inner = formula;
 	while (childElementCountOf(inner) === 1 || localNameOf(inner) === "semantics") {
 		const next = firstElementChildOf(inner);
-		if (!next || !wrapper.test(localNameOf(next))) {
+		const hasRows = next && localNameOf(next) === "mtable" && childElementCountOf(next) > 1;
+		if (!next || !wrapper.test(localNameOf(next)) || hasRows) {
 			break;
 		}
 		wrappers.push(next);

@@ -14,6 +14,7 @@ import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType } from "./dataUrls.ts";
+import { drawTaskBox, isTaskBox } from "./drawTaskBox.ts";
 import {
 	blockElements,
 	elementsWithoutText,
@@ -63,6 +64,9 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 		if (allowedAttributes) {
 			this.#filterAttributes(element, allowedAttributes);
 		} else if (this.#isWrapper(element, localName)) {
+			if (localName === "input") {
+				drawTaskBox(element);
+			}
 			this.#filterAttributes(element, htmlAttributes);
 			this.#wrappers.add(element);
 		} else {
@@ -128,7 +132,7 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 		return isExtra || htmlElements.has(localName) ? htmlAttributes : null;
 	}
 
-	/** An unknown element around text: the sentences must not go with it. */
+	/** An unknown element around text: the sentences must not go with it. Nor must the marks of what is done. */
 	#isWrapper(element: Element, localName: string): boolean {
 		const namespace = namespaceOf(element);
 		const name = localName.toLowerCase().replace("epub:", "");
@@ -136,7 +140,7 @@ export class ElementWhitelistProcessor implements IDocumentProcessor {
 			this.#section === "body" &&
 			!this.#isInsideMath &&
 			(namespace === XmlNamespace.HTML || namespace === XmlNamespace.EPUB) &&
-			!elementsWithoutText.has(name)
+			(!elementsWithoutText.has(name) || isTaskBox(element))
 		);
 	}
 

@@ -1,7 +1,7 @@
 import { findAll, getAttribute, localNameOf } from "../../../core/dom/documentMembers.ts";
 import { parseCssColor } from "../css/CssColor.ts";
 
-const inkAttributes = ["fill", "stroke"] as const;
+export const inkNames = ["fill", "stroke"] as const;
 /** Of 255: what is darker can't be seen on a dark page. */
 const darkest = 64;
 const lightest = 192;
@@ -15,7 +15,7 @@ interface Ink {
 /** The colours in the attributes of an inline drawing. */
 export function findInks(drawing: Element): Ink[] {
 	return [drawing, ...findAll(drawing, "[fill], [stroke]")].flatMap((part) =>
-		inkAttributes.map((name) => ({ part, name, shade: readShade(getAttribute(part, name)) })),
+		inkNames.map((name) => ({ part, name, shade: readShade(getAttribute(part, name)) })),
 	);
 }
 

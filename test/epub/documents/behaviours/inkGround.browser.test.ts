@@ -51,7 +51,7 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 		<img id="ink" alt="" src="${formula}" width="40"/><img id="light" alt="" src="${lightFormula}" width="40"/>
 		<svg id="cover" xmlns="http://www.w3.org/2000/svg" width="40" height="30"><image href="${formula}" width="40" height="30"/></svg>
 		<svg id="diagram" xmlns="http://www.w3.org/2000/svg"><rect width="9" height="9" fill="#cde"/><text>a</text></svg>
-		<svg id="lightened" xmlns="http://www.w3.org/2000/svg"><rect width="9" height="9" fill="#cde"/><text style="fill: #000">a</text></svg>
+		<svg id="lightened" xmlns="http://www.w3.org/2000/svg"><rect width="9" height="9" fill="#cde"/><text id="label" style="fill: #000">a</text></svg>
 		<hr id="ornament" style="background-image: url('${formula}')"/>
 		<p id="text" style="background-image: url('${formula}')">Light text</p>
 		<p id="icon" style="background: url('${formula}') no-repeat">Note</p>
@@ -83,9 +83,10 @@ it("puts the colour of the text behind dark lines at night, wherever the picture
 			"rgba(0, 0, 0, 0)",
 			"rgb(221, 221, 221)",
 			"rgb(221, 221, 221)",
-			"rgba(0, 0, 0, 0)",
+			"rgb(221, 221, 221)",
 		],
 	);
+	expect(styleOf("label")?.fill).toBe("rgb(0, 0, 0)");
 	expect(countGrounds("text")).toBe(2);
 	// What is behind a text gets darker, but not an icon beside it.
 	expect(["text", "icon"].map((id) => styleOf(id)?.backgroundImage.split("(")[0])).toEqual([

@@ -199,6 +199,14 @@ describe("what sticks out of a page", () => {
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 	});
 
+	it("stands below the equation that it stood beside, rather than be tiny", async () => {
+		const equation = "<mtd><mi>a</mi></mtd><mtd><mo>=</mo><mn>1000000</mn><mspace width='2em'/></mtd><mtd/>";
+		const page = await showPage(`<math><mtable><mtr>${equation.repeat(5)}</mtr></mtable></math>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
+		expect(getComputedStyle(page.querySelector("math") as Element).fontSize).toBe("16px");
+		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
+	});
+
 	it("makes no text smaller that has only been moved within the page", async () => {
 		const number = '<i style="position: absolute; right: -10px">9</i>';
 		const page = await showPage(`<div id="x" style="position: relative; margin: 0 20px">a ${number}</div>`);
@@ -360,12 +368,13 @@ describe("what sticks out of a page", () => {
 
 	it("gets narrower margins, too, where they leave only a word in each line", async () => {
 		const page = await showPage(
-			`<p id="x">${"word ".repeat(9)}</p><p id="y">word</p>`,
-			"p { margin: 0 10px 0 220px }",
+			`<p id="x">${"word ".repeat(9)}</p><p id="y">word</p><h2 id="z">word word word</h2>`,
+			"p, h2 { margin: 0 10px 0 220px; font-size: 16px }",
 		);
 		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		expect(rectOf(page, "#x").width).toBeCloseTo(180, 0);
 		expect(rectOf(page, "#y").left).toBe(220);
+		expect(rectOf(page, "#z").width).toBeCloseTo(180, 0);
 	});
 
 	it("gets margins that don't grow with the letters without end", async () => {
@@ -711,6 +720,17 @@ it.each([
 });
 
 it.each([
+	["too narrow for its words gets the whole column", 70, "a note ", 300],
+	["with a column to read keeps it", 100, "a note ", 100],
+	["of line numbers stays beside its code", 70, "12 ", 70],
+])("a floating note %s", async (_, width, text, expected) => {
+	const note = `<span id="x" style="float: right; width: ${width}px">${text.repeat(20)}</span>`;
+	const page = await showPage(`<p>A sentence${note} that goes on</p>`);
+	fixNarrowFloats(page.body);
+	expect(rectOf(page, "#x").width).toBe(expected);
+});
+
+it.each([
 	["leaves a word in each line stands alone", 250, "none"],
 	["leaves nothing stands alone", 300, "none"],
 	["leaves a column to read stands beside it", 150, "right"],
@@ -738,6 +758,17 @@ it("a word of a title stays whole in a block that is narrower than the page", as
 	);
 	finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
 	expect(page.querySelector("span")?.getClientRects()).toHaveLength(1);
+});
+
+it("letters of a title that are elements of their own keep one size", async () => {
+	const page = await showPage(
+		`<p style="font-size: 40px">${[..."Rainbows!!!!"].map((a) => `<b>${a}</b>`).join("")}</p>`,
+	);
+	finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+	const letters = Array.from(page.querySelectorAll("b"), (letter) => letter.getBoundingClientRect());
+	expect(new Set(letters.map(({ top }) => top)).size).toBe(1);
+	expect(new Set(letters.map(({ height }) => height)).size).toBe(1);
+	expect(letters[letters.length - 1]?.right).toBeLessThanOrEqual(301);
 });
 
 it("a scaled block gives back the room that it doesn't need", async () => {
@@ -916,8 +947,11 @@ describe("columns beside each other", () => {
 		expect(rectOf(page, "p").width).toBe(300);
 	});
 
-	it("leave no margin where they floated", async () => {
-		const float = `<div style="float: left; width: 38%">${"word ".repeat(100)}</div>`;
+	it.each([
+		["a long text", "word ".repeat(100)],
+		["a short list that is higher than the page", "word<br>".repeat(21)],
+	])("leave no margin where they floated: %s", async (_, text) => {
+		const float = `<div style="float: left; width: 38%">${text}</div>`;
 		const page = await showPage(`${float}<div id="x" style="margin-left: 40%">a</div>`);
 		stackTallColumns(page.documentElement);
 		expect(rectOf(page, "#x").left).toBe(0);

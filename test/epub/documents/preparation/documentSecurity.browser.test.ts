@@ -80,6 +80,15 @@ describe("the whitelist", () => {
 		expect(await filter("", body)).toBe(expected);
 	});
 
+	it("keeps the boxes of tasks in a list, and tells which are done", async () => {
+		const box = (more = "") => `<input type="checkbox" onclick="a" ${more}/>`;
+		const tasks = `<ul><li>${box('checked=""')}a</li><li><p><label>${box()}b</label></p></li><li><i/>${box()}</li></ul>${box()}`;
+		expect((await filter("", tasks)).replace(/ style="[^"]+"/g, "")).toBe(
+			'<ul><li><span role="checkbox" aria-checked="true"></span>a</li>' +
+				'<li><p><span><span role="checkbox" aria-checked="false"></span>b</span></p></li><li><i></i></li></ul>',
+		);
+	});
+
 	it("keeps of the head what only describes, and what the host adds", async () => {
 		const head =
 			'<link rel="alternate stylesheet"/><meta charset="a"/><meta http-equiv="refresh"/><meta name="keywords"/><title/>';
