@@ -13,6 +13,7 @@ import {
 	rootOf,
 	scrollHeightOf,
 	scrollWidthOf,
+	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { attempt } from "./attempt.ts";
 import {
