@@ -18,7 +18,7 @@ interface HostLayer {
 export class AnnotationLayerChannel extends BridgeChannel {
 	readonly #view: Pick<ReaderView, "createAnnotationLayer" | "destroyAnnotationLayer">;
 	readonly #layers = new Map<unknown, HostLayer>();
-	readonly #annotationIds = new WeakMap<object, number>();
+	readonly #annotationToIdMap = new WeakMap<object, number>();
 
 	constructor(view: Pick<ReaderView, "createAnnotationLayer" | "destroyAnnotationLayer">) {
 		super();
@@ -122,14 +122,14 @@ export class AnnotationLayerChannel extends BridgeChannel {
 			const id = ids[index];
 			if (id !== undefined) {
 				annotations.set(id, annotation);
-				this.#annotationIds.set(annotation, id);
+				this.#annotationToIdMap.set(annotation, id);
 			}
 		}
 	}
 
 	/** Annotations that the engine makes by itself, such as those of a text read aloud, have no id. */
 	#report(layerId: number, { annotation }: ReaderViewAnnotationEngineEvent, message: BridgePayload): void {
-		const viewAnnotationId = this.#annotationIds.get(annotation);
+		const viewAnnotationId = this.#annotationToIdMap.get(annotation);
 		if (viewAnnotationId !== undefined) {
 			this.sendNotification({ ...message, layerId, viewAnnotationId });
 		}

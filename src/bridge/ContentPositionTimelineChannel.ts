@@ -19,7 +19,7 @@ export interface AddedTimeline {
 
 /** Turns positions of the host's timelines into locators, and back. */
 export class ContentPositionTimelineChannel extends BridgeChannel {
-	readonly #timelines = new Map<unknown, AddedTimeline>();
+	readonly #contentPositionTimelines = new Map<unknown, AddedTimeline>();
 	/** By publication id. */
 	readonly #openRequests = new OpenRequests<number>();
 
@@ -45,20 +45,20 @@ export class ContentPositionTimelineChannel extends BridgeChannel {
 
 	/** Takes the place of an earlier timeline with the same id. */
 	addTimeline(added: AddedTimeline): void {
-		this.#timelines.set(added.timelineId, added);
+		this.#contentPositionTimelines.set(added.timelineId, added);
 	}
 
 	handlePublicationUnloaded(publicationId: number): void {
 		this.#openRequests.end(publicationId);
-		for (const added of Array.from(this.#timelines.values())) {
+		for (const added of Array.from(this.#contentPositionTimelines.values())) {
 			if (added.publicationId === publicationId) {
-				this.#timelines.delete(added.timelineId);
+				this.#contentPositionTimelines.delete(added.timelineId);
 			}
 		}
 	}
 
 	#getTimeline(timelineId: unknown): AddedTimeline {
-		const added = this.#timelines.get(timelineId);
+		const added = this.#contentPositionTimelines.get(timelineId);
 		if (!added) {
 			throw new NativeSdkError("INVALID_CONTENT_POSITION_TIMELINE_ID", String(timelineId));
 		}

@@ -38,8 +38,8 @@ import { warnOfUnexpectedOptions } from "./unexpectedNames.ts";
 import type { WarmUp } from "./warmup/WarmUp.ts";
 
 interface LoaderSurroundings {
-	dataSources: RandomAccessDataSourceChannel;
 	engine: ReadingSystemEngine;
+	randomAccessDataSourceChannel: RandomAccessDataSourceChannel;
 	/** Carries the requests for decryption. */
 	readerPublicationChannel: Pick<ReaderPublicationChannel, "handleReaderPublicationUnloaded" | "sendRequest">;
 	/** Filled here, by publication id. */
@@ -52,7 +52,7 @@ interface LoaderSurroundings {
 export class PublicationLoader {
 	readonly #surroundings: LoaderSurroundings;
 	/** Of loaded EPUBs, and of those that are being loaded. */
-	readonly #containers = new Map<number, EpubOcfResourceProvider>();
+	readonly #ocfResourceProviders = new Map<number, EpubOcfResourceProvider>();
 	/** Of the books whose bytes the host hands over, by publication id. */
 	readonly #dataSources = new Map<number, NativeRandomAccessDataSource>();
 	#nextPublicationId = 0;
@@ -63,7 +63,7 @@ export class PublicationLoader {
 		this.#surroundings = surroundings;
 	}
 
-	async loadEpub(payload: BridgePayload): Promise<BridgePayload> {
+	async loadEpubPublication(payload: BridgePayload): Promise<BridgePayload> {
 		const { readerPublicationChannel } = this.#surroundings;
 		const source = this.#createDataSource(payload);
 		const methodNames = readList(payload, "encryptionMethodNames");
@@ -96,7 +96,7 @@ export class PublicationLoader {
 	}
 
 	/** The host unpacks and serves the book itself, so it is also told what it has to decrypt. */
-	async loadEpubWithResourceProvider(payload: BridgePayload): Promise<BridgePayload> {
+	async loadEpubPublicationWithResourceProvider(payload: BridgePayload): Promise<BridgePayload> {
 		const settings = readRecord(payload, "resourceProviderOptions");
 		const providerId = readNumber(settings, "id");
 		const signature = readText(payload, "ocfHashSignature");
@@ -125,7 +125,7 @@ export class PublicationLoader {
 		};
 	}
 
-	async loadPdf(payload: BridgePayload): Promise<BridgePayload> {
+	async loadPdfPublication(payload: BridgePayload): Promise<BridgePayload> {
 		const { engine } = this.#surroundings;
 		const source = this.#createDataSource(payload);
 		this.#surroundings.warmUp.stop();
@@ -172,7 +172,7 @@ export class PublicationLoader {
 	}
 
 	#createDataSource(payload: BridgePayload) {
-		return this.#surroundings.dataSources.create(
+		return this.#surroundings.randomAccessDataSourceChannel.create(
 			readNumber(payload, "dataSourceId"),
 			readNumber(payload, "dataSourceSize"),
 		);
@@ -213,7 +213,7 @@ export class PublicationLoader {
 
 	async #openPublication(id: number, open: () => Promise<EpubOcfResourceProvider>): Promise<EpubPublication> {
 		const container = await open();
-		this.#containers.set(id, container);
+		this.#ocfResourceProviders.set(id, container);
 		const publication = container.getDefaultPublication();
 		if (!publication) {
 			throw new NativeSdkError("INVALID_EPUB_PUBLICATION", "No publication found inside EPUB file");
@@ -241,8 +241,8 @@ export class PublicationLoader {
 	}
 
 	#releaseBytes(id: number): void {
-		const container = this.#containers.get(id);
-		this.#containers.delete(id);
+		const container = this.#ocfResourceProviders.get(id);
+		this.#ocfResourceProviders.delete(id);
 		container?.destroy();
 		this.#dataSources.get(id)?.destroy();
 		this.#dataSources.delete(id);

@@ -62,11 +62,11 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	override async handleIncomingRequest(payload: BridgePayload): Promise<BridgePayload> {
 		switch (payload.type) {
 			case "IReadingSystemEngineLoadEpubRequest":
-				return this.#getLoader().loadEpub(payload);
+				return this.#getLoader().loadEpubPublication(payload);
 			case "IReadingSystemEngineLoadEpubWithResourceProviderRequest":
-				return this.#getLoader().loadEpubWithResourceProvider(payload);
+				return this.#getLoader().loadEpubPublicationWithResourceProvider(payload);
 			case "IReadingSystemEngineLoadPdfRequest":
-				return this.#getLoader().loadPdf(payload);
+				return this.#getLoader().loadPdfPublication(payload);
 			default:
 				return rejectUnexpectedRequest(payload);
 		}
@@ -95,16 +95,16 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			mainView,
 			this.#readerPublications,
 		);
-		const dataSources = new RandomAccessDataSourceChannel(
+		const randomAccessDataSourceChannel = new RandomAccessDataSourceChannel(
 			readFlag(webClientOptions, "enableNativeDataSourceRequests"),
 			useCustomProtocols,
 		);
-		new ResourceProviderChannel(dataSources);
+		new ResourceProviderChannel(randomAccessDataSourceChannel);
 		const ttsSynthesizerChannel = new TtsSynthesizerChannel();
 		const contentPositionTimelineChannel = new ContentPositionTimelineChannel();
 		this.#loader = new PublicationLoader({
-			dataSources,
 			engine,
+			randomAccessDataSourceChannel,
 			readerPublicationChannel: new ReaderPublicationChannel(
 				mainView,
 				this.#readerPublications,

@@ -7,11 +7,11 @@ import { rejectUnexpectedRequest } from "./responses.ts";
 
 /** Tells hosts how an archive of theirs is laid out. */
 export class ResourceProviderChannel extends BridgeChannel {
-	readonly #dataSources: Pick<RandomAccessDataSourceChannel, "create">;
+	readonly #randomAccessDataSourceChannel: Pick<RandomAccessDataSourceChannel, "create">;
 
-	constructor(dataSources: Pick<RandomAccessDataSourceChannel, "create">) {
+	constructor(randomAccessDataSourceChannel: Pick<RandomAccessDataSourceChannel, "create">) {
 		super();
-		this.#dataSources = dataSources;
+		this.#randomAccessDataSourceChannel = randomAccessDataSourceChannel;
 	}
 
 	getChannelId(): ChannelId {
@@ -25,7 +25,7 @@ export class ResourceProviderChannel extends BridgeChannel {
 	}
 
 	async fetchZipArchiveInformation(payload: BridgePayload): Promise<BridgePayload> {
-		const source = this.#dataSources.create(
+		const source = this.#randomAccessDataSourceChannel.create(
 			readNumber(payload, "dataSourceId"),
 			readNumber(payload, "dataSourceSize"),
 		);

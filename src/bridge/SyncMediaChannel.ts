@@ -19,8 +19,8 @@ import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 
 /** Keeps the timelines and players that the host names by its own ids, and lets it drive them. */
 export class SyncMediaChannel extends BridgeChannel {
-	readonly #players = new Map<number, SyncMediaPlayerState>();
-	readonly #timelines = new Map<number, ISyncMediaTimeline>();
+	readonly #idToPlayerStateMap = new Map<number, SyncMediaPlayerState>();
+	readonly #timelineIdMap = new Map<number, ISyncMediaTimeline>();
 	readonly #openRequests = new OpenRequests<IReaderPublication>();
 
 	getChannelId(): ChannelId {
@@ -28,15 +28,15 @@ export class SyncMediaChannel extends BridgeChannel {
 	}
 
 	addTimeline(timeline: ISyncMediaTimeline, timelineId: number): void {
-		this.#timelines.set(timelineId, timeline);
+		this.#timelineIdMap.set(timelineId, timeline);
 	}
 
 	removeTimeline(timelineId: number): void {
-		this.#timelines.delete(timelineId);
+		this.#timelineIdMap.delete(timelineId);
 	}
 
 	getTimeline(timelineId: number): ISyncMediaTimeline {
-		const timeline = this.#timelines.get(timelineId);
+		const timeline = this.#timelineIdMap.get(timelineId);
 		if (!timeline) {
 			const message = `No SyncMediaTimeline with id ${timelineId}`;
 			throw new NativeSdkError("INVALID_SYNC_MEDIA_TIMELINE_ID", message);
@@ -46,12 +46,12 @@ export class SyncMediaChannel extends BridgeChannel {
 
 	addSyncMediaPlayer(player: SyncMediaPlayer, playerId: number): void {
 		const state = { pausedStateCounter: 0, player, playerId };
-		this.#players.set(playerId, state);
+		this.#idToPlayerStateMap.set(playerId, state);
 		forwardSyncMediaEvents(state, (message) => this.sendNotification(message));
 	}
 
 	getSyncMediaPlayer(playerId: number): SyncMediaPlayer {
-		const state = this.#players.get(playerId);
+		const state = this.#idToPlayerStateMap.get(playerId);
 		if (!state) {
 			throw new NativeSdkError("INVALID_SYNC_MEDIA_PLAYER_ID", `No SyncMediaPlayer with id ${playerId}`);
 		}
@@ -59,7 +59,7 @@ export class SyncMediaChannel extends BridgeChannel {
 	}
 
 	removeDestroyedSyncMediaPlayer(playerId: number): void {
-		this.#players.delete(playerId);
+		this.#idToPlayerStateMap.delete(playerId);
 	}
 
 	/**
@@ -68,7 +68,7 @@ export class SyncMediaChannel extends BridgeChannel {
 	 */
 	handlePublicationUnloaded(publication: IReaderPublication): void {
 		this.#openRequests.end(publication);
-		for (const { pausedStateCounter, player, playerId } of this.#players.values()) {
+		for (const { pausedStateCounter, player, playerId } of this.#idToPlayerStateMap.values()) {
 			if (player.getTimeline().getReaderPublication() === publication) {
 				const isPaused = player.isPaused();
 				player.getReadingSystemEngine().destroySyncMediaPlayer(player);
@@ -129,7 +129,7 @@ export class SyncMediaChannel extends BridgeChannel {
 
 	/** The host may still send it for a player that it has destroyed. */
 	#setPaused(playerId: number, paused: boolean, counter: number): void {
-		const state = this.#players.get(playerId);
+		const state = this.#idToPlayerStateMap.get(playerId);
 		if (state) {
 			state.pausedStateCounter = counter;
 			if (paused) {

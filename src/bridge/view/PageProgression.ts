@@ -11,20 +11,20 @@ type CountedView = Pick<
 /** The page numbers of the view. While the pages of a book are counted anew, its last numbers hold until their layout is gone. */
 export class PageProgression {
 	readonly #view: CountedView;
-	#lastTimeline: ViewPageProgressionTimeline | null = null;
+	#lastPageProgressionTimeline: ViewPageProgressionTimeline | null = null;
 	#lastPublication: IReaderPublication | undefined;
 
 	constructor(view: CountedView) {
 		this.#view = view;
 		view.addEngineEventListener("pageProgressionTimelineRecalculated", (event) => {
-			this.#lastTimeline = event.pageProgressionTimeline;
+			this.#lastPageProgressionTimeline = event.pageProgressionTimeline;
 			[this.#lastPublication] = view.getReaderPublications();
 		});
 	}
 
 	getTimeline(): ViewPageProgressionTimeline {
 		const [publication] = this.#view.getReaderPublications();
-		const lastTimeline = publication === this.#lastPublication ? this.#lastTimeline : null;
+		const lastTimeline = publication === this.#lastPublication ? this.#lastPageProgressionTimeline : null;
 		const timeline = this.#view.getPageProgressionTimeline() ?? lastTimeline;
 		if (!timeline) {
 			throw new NativeSdkError("PAGE_PROGRESSION_TIMELINE_NOT_AVAILABLE");

@@ -37,7 +37,7 @@ import type { DrawingOrder } from "./DrawingOrder.ts";
 import { PageCanvas } from "./PageCanvas.ts";
 import { PageLinks } from "./PageLinks.ts";
 import { PagePlaces } from "./PagePlaces.ts";
-import { PageGeometry, pdfCssPixelsPerPoint } from "./pageGeometry.ts";
+import { PageGeometry, PDF_CSS_PIXELS_PER_POINT } from "./pageGeometry.ts";
 import { findVisibleRects } from "./visibleRects.ts";
 import { WaitingSign } from "./WaitingSign.ts";
 
@@ -80,14 +80,14 @@ export class PdfRenderableDocument implements IRenderableDocumentPage, ReaderVie
 	constructor(parts: PdfRenderableDocumentParts) {
 		this.#parts = parts;
 		const { context, page, readerDocument, spine } = parts;
-		const viewport = page.getViewport({ scale: pdfCssPixelsPerPoint });
+		const viewport = page.getViewport({ scale: PDF_CSS_PIXELS_PER_POINT });
 		this.#isScrolled = !context
 			.getRenderer()
 			.getSupportedFlowModes()
 			.includes(ContentDocumentFlowMode.PAGINATED);
 		const room = context.getConstrainedPageDimensions();
 		const fit = Math.min(room.width / viewport.width, room.height / viewport.height);
-		this.#textViewport = viewport.clone({ scale: pdfCssPixelsPerPoint * fit });
+		this.#textViewport = viewport.clone({ scale: PDF_CSS_PIXELS_PER_POINT * fit });
 		this.#places = new PagePlaces(readerDocument, spine, new PageGeometry(page, this.#textViewport));
 		this.#canvas = new PageCanvas({
 			page,

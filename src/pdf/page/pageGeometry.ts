@@ -8,7 +8,7 @@ import { edgesOf, type PdfRect } from "../PdfFragmentSelector.ts";
 // lower left one, with y growing upward. Stored locators rely on it, so every conversion goes through this file.
 
 /** CSS pixels for each point. */
-export const pdfCssPixelsPerPoint = 96 / 72;
+export const PDF_CSS_PIXELS_PER_POINT = 96 / 72;
 
 export type PageBox = Pick<PdfPageProxy, "rotate" | "view">;
 

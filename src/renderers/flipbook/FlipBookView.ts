@@ -56,7 +56,7 @@ export class FlipBookView implements PagedView {
 		this.#foldShadows = options.showPageFoldShadow ? FoldShadows.create() : null;
 	}
 
-	createSlotElements(): SlotElements {
+	createSlotContainer(): SlotElements {
 		const container = this.#createBox();
 		if (this.#foldShadows) {
 			const picture = container.ownerDocument.createElement("img");

@@ -45,7 +45,7 @@ export class PageRing {
 		this.#loader = loader;
 		this.#owner = owner;
 		this.slots = getSlotDistances(view.pagesInView).map(
-			(distance) => new PageSlot(view.createSlotElements(), distance),
+			(distance) => new PageSlot(view.createSlotContainer(), distance),
 		);
 	}
 

@@ -7,7 +7,7 @@ import type { PagesInView, SlotMove } from "./slotRing.ts";
 export interface PagedView {
 	readonly pagesInView: PagesInView;
 	/** Puts the elements of a new slot into the renderer element. */
-	createSlotElements(): SlotElements;
+	createSlotContainer(): SlotElements;
 	/** Ends every turn and drag. */
 	layoutSlotsAtRest(slots: readonly PageSlot[]): void;
 	/** Settles when the turn has ended, or was ended. */

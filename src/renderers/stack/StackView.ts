@@ -59,7 +59,7 @@ export class StackView implements PagedView {
 		}
 	}
 
-	createSlotElements(): SlotElements {
+	createSlotContainer(): SlotElements {
 		const container = this.#element.ownerDocument.createElement("div");
 		const { width, height } = this.getPageContainerSize();
 		container.className = `${className}__container`;
@@ -125,7 +125,7 @@ export class StackView implements PagedView {
 	}
 
 	#createShadow(zIndex: string): HTMLElement {
-		const { container } = this.createSlotElements();
+		const { container } = this.createSlotContainer();
 		container.classList.add(`${className}__shadow`, `${className}__shadow--x`);
 		container.style.width = "";
 		container.style.height = "";

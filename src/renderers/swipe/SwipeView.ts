@@ -73,7 +73,7 @@ export class SwipeView implements PagedView {
 		element.classList.add(parts.className);
 	}
 
-	createSlotElements(): SlotElements {
+	createSlotContainer(): SlotElements {
 		const { className, element, elementSize, pageSize, showPageShadow } = this.#parts;
 		const container = element.ownerDocument.createElement("div");
 		container.className = `${className}__container`;

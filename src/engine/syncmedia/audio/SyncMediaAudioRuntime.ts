@@ -336,6 +336,6 @@ export class SyncMediaAudioRuntime implements ISyncMediaObjectRendererRuntime {
 }
 
 /** Segments without sound take no time. */
-function isPlayed({ element, endMs, isOpenEnded }: AudioSegmentEntry): boolean {
-	return !element || element.ended || (!isOpenEnded && element.currentTime >= endMs / 1000);
+function isPlayed({ element, endMs, openEnded }: AudioSegmentEntry): boolean {
+	return !element || element.ended || (!openEnded && element.currentTime >= endMs / 1000);
 }

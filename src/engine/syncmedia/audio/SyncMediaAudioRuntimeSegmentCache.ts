@@ -23,7 +23,7 @@ export interface AudioSegmentEntry {
 	readonly startMs: number;
 	endMs: number;
 	/** The clip ends with its file, whose length may be an estimate. */
-	readonly isOpenEnded: boolean;
+	readonly openEnded: boolean;
 }
 
 interface SegmentLoad {
@@ -131,7 +131,7 @@ export class SyncMediaAudioRuntimeSegmentCache {
 	/** Tells the player when a clip that ends with its file is longer or shorter than its segment says. */
 	correctDuration(entry: AudioSegmentEntry): void {
 		const lengthMs = entry.element ? getLengthMs(entry.element) : 0;
-		if (!entry.isOpenEnded && lengthMs >= entry.endMs) {
+		if (!entry.openEnded && lengthMs >= entry.endMs) {
 			return;
 		}
 		const durationMs = Math.max(lengthMs - entry.startMs, 0);
@@ -208,7 +208,7 @@ export class SyncMediaAudioRuntimeSegmentCache {
 	}
 
 	async #learnLength(entry: AudioSegmentEntry): Promise<void> {
-		if (entry.isOpenEnded) {
+		if (entry.openEnded) {
 			this.correctDuration(entry);
 			// The player passes the duration on in a microtask.
 			await null;
@@ -235,7 +235,7 @@ function createEntry(
 		element,
 		startMs: ref?.startMs ?? 0,
 		endMs: ref?.endMs ?? (element ? getLengthMs(element) : 0),
-		isOpenEnded: ref?.endMs === null,
+		openEnded: ref?.endMs === null,
 	};
 }
 

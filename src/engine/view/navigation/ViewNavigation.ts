@@ -52,7 +52,7 @@ export class ViewNavigation {
 	#task: NavigationTask | null = null;
 	/** The action that "navigationStarted" told last; null once its end was told. */
 	#announcedAction: NavigationAction | null = null;
-	#counter = 0;
+	#navigationCounter = 0;
 	/** Counts recoveries too: a start that finds another number was overtaken. */
 	#attempts = 0;
 	#rangeResult = new NavigationRangeResult();
@@ -79,7 +79,7 @@ export class ViewNavigation {
 
 	/** Counts every go-to and every accepted navigation. */
 	getCounter(): number {
-		return this.#counter;
+		return this.#navigationCounter;
 	}
 
 	getRangeResult(): NavigationRangeResult {
@@ -98,7 +98,7 @@ export class ViewNavigation {
 		options?: GoToOptions | null,
 		dueToRenderingConfigChanged = false,
 	): Promise<void> {
-		this.#counter++;
+		this.#navigationCounter++;
 		if (!dueToRenderingConfigChanged) {
 			this.#chapterFromBehind = null;
 		}
@@ -113,7 +113,7 @@ export class ViewNavigation {
 		if (!this.#model.canPerform(action)) {
 			return Promise.reject(new EngineError(LumestraErrorType.ABORTED));
 		}
-		this.#counter++;
+		this.#navigationCounter++;
 		const target = targetLocation ?? this.#findStepTarget(action);
 		const chapterBefore = getChapterBefore(this.#model, action);
 		this.#chapterFromBehind = chapterBefore;

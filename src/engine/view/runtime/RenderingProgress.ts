@@ -26,7 +26,7 @@ export class RenderingProgress {
 	/** What the runtime said since its last load. */
 	#visiblePagesKnown = false;
 	#pageLoadingComplete = false;
-	#holdsBackOffscreenPages = true;
+	#holdOffscreenRendering = true;
 	#renderedVisibleContent = false;
 	#transitionRunning = false;
 	#settleTimer: ReturnType<typeof setTimeout> | undefined;
@@ -61,7 +61,7 @@ export class RenderingProgress {
 	}
 
 	isHeldBack(load: PageLoad): boolean {
-		return this.#holdsBackOffscreenPages && !this.#visibleLoads.has(load);
+		return this.#holdOffscreenRendering && !this.#visibleLoads.has(load);
 	}
 
 	/** Loads that failed end here too. */
@@ -99,7 +99,7 @@ export class RenderingProgress {
 				}
 			} else {
 				this.#visiblePages.delete(page);
-				if (this.#holdsBackOffscreenPages && !page.isRenderingCompleted() && !page.isRenderingPaused()) {
+				if (this.#holdOffscreenRendering && !page.isRenderingCompleted() && !page.isRenderingPaused()) {
 					page.setRenderingPaused(true);
 				}
 			}
@@ -153,7 +153,7 @@ export class RenderingProgress {
 	/** For good. */
 	stop(): void {
 		this.#stopChecks();
-		this.#holdsBackOffscreenPages = true;
+		this.#holdOffscreenRendering = true;
 		this.#gate.open();
 	}
 
@@ -166,7 +166,7 @@ export class RenderingProgress {
 	#registerLoad(load: PageLoad, visible: boolean): void {
 		if (visible) {
 			this.#visiblePagesKnown = false;
-			this.#holdsBackOffscreenPages = true;
+			this.#holdOffscreenRendering = true;
 			this.#visibleLoads.add(load);
 			this.#visibleCheck.cancel();
 			this.#model.setVisibleContentRendering(true);
@@ -207,7 +207,7 @@ export class RenderingProgress {
 	}
 
 	#onVisiblePagesRendered(): void {
-		this.#holdsBackOffscreenPages = false;
+		this.#holdOffscreenRendering = false;
 		this.#renderedVisibleContent = true;
 		this.#model.setVisibleContentRendering(false);
 		this.#gate.openAfterPaint();
@@ -217,7 +217,7 @@ export class RenderingProgress {
 	#resumeOffscreenPages(): void {
 		for (const page of this.#pageStream.getLoadedPages()) {
 			// A listener of the event, or a page that resumes, may have made the reader wait for others.
-			if (!this.#holdsBackOffscreenPages && page.isRenderingPaused()) {
+			if (!this.#holdOffscreenRendering && page.isRenderingPaused()) {
 				page.setRenderingPaused(false);
 			}
 		}

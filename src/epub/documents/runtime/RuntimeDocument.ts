@@ -9,7 +9,7 @@ import { MediaOverlayElementHighlighter } from "../behaviours/MediaOverlayElemen
 import { createMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { IFrameMessageType, type InitMessage, type PageNotification } from "../scripted/iframeMessages.ts";
-import { ContentHeightWatcher } from "../view/ContentHeightWatcher.ts";
+import { HeightReporter } from "../view/HeightReporter.ts";
 import { ChildIframes } from "./ChildIframes.ts";
 import {
 	appendToBody,
@@ -61,7 +61,7 @@ export class RuntimeDocument {
 	readonly #highlighter: MediaOverlayElementHighlighter;
 	readonly #clicks: ClickReporter;
 	readonly #pointers: PointerReporter;
-	readonly #height: ContentHeightWatcher;
+	readonly #height: HeightReporter;
 	readonly #endLoading: ReturnType<typeof postponeLoadEvents>;
 	#behaviours: IElementBehaviour[] = [];
 	#pictures: Promise<unknown> = Promise.resolve();
@@ -111,7 +111,7 @@ export class RuntimeDocument {
 		this.#pointers = new PointerReporter(interceptor, host, init);
 		this.#clicks = new ClickReporter(interceptor, host);
 		reportKeys(interceptor, host);
-		this.#height = new ContentHeightWatcher(root, {
+		this.#height = new HeightReporter(root, {
 			isAsHighAsContent: init.needsReflowableLayoutFixes,
 			onHeight: (height) => host.notify({ type: IFrameMessageType.CONTENT_HEIGHT, height }),
 		});

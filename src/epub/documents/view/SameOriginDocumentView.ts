@@ -29,8 +29,8 @@ import { limitPicturesDownwards } from "../preparation/limits/limitPicturesOnPag
 import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
 import { showPostponedPhotos } from "../preparation/postponedPhotos.ts";
 import { healLosses } from "../resources/healLosses.ts";
-import { ContentHeightWatcher } from "./ContentHeightWatcher.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
+import { HeightReporter } from "./HeightReporter.ts";
 import { IframeDocumentView } from "./IframeDocumentView.ts";
 import { fitFixedPage, followContentHeight } from "./iframeHeight.ts";
 import { createSameOriginBehaviourFactories } from "./sameOriginBehaviours.ts";
@@ -43,7 +43,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	#backgroundColor: string | null = null;
 	#highlighter: MediaOverlayElementHighlighter | null = null;
 	#iframe: HTMLIFrameElement | null = null;
-	#heightWatcher: ContentHeightWatcher | null = null;
+	#heightReporter: HeightReporter | null = null;
 	/** Raised at every load and removal: work begun under another number is stale. */
 	#generation = 0;
 
@@ -79,7 +79,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	override destroy(): void {
 		this.#generation++;
 		this.#highlighter?.destroy();
-		this.#heightWatcher?.destroy();
+		this.#heightReporter?.destroy();
 		this.#behaviours.detach();
 		this.#behaviours.destroy();
 		this.#iframe = null;
@@ -173,7 +173,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	override onIframeRemoved(iframe: HTMLIFrameElement): void {
 		this.#highlighter?.setDocument(null);
 		this.#generation++;
-		this.#heightWatcher?.destroy();
+		this.#heightReporter?.destroy();
 		this.#behaviours.detach();
 		iframe.style.visibility = "hidden";
 		this.#iframe = null;
@@ -207,17 +207,17 @@ export class SameOriginDocumentView extends IframeDocumentView {
 	}
 
 	#followContentHeight(iframe: HTMLIFrameElement, root: Element): void {
-		this.#heightWatcher?.destroy();
+		this.#heightReporter?.destroy();
 		// A root is never lower than its window, so the window must be closed to find the height of a short chapter.
 		iframe.style.height = "0";
-		this.#heightWatcher = new ContentHeightWatcher(root, {
+		this.#heightReporter = new HeightReporter(root, {
 			isAsHighAsContent: true,
 			// Without scripts only the reader changes anything: he opens what can be opened.
 			attributeNames: ["open"],
 			onHeight: (height) => followContentHeight(iframe, this.processedDocument, height, true),
 		});
-		this.#heightWatcher.reportInitialHeight();
-		this.#heightWatcher.watch();
+		this.#heightReporter.reportInitialHeight();
+		this.#heightReporter.watch();
 	}
 
 	async #transformLoadedDocument(

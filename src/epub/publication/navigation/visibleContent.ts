@@ -17,9 +17,11 @@ export function findVisibleContent(contentRoot: Element): Node | null {
 export function isAtContentStart(contentRoot: Element, container: Node, offset: number): boolean {
 	if (isText(container)) {
 		const textBefore = container.data.slice(0, offset);
-		return !isNonBlankText(textBefore) && isBlankUpTo(firstChildOf(contentRoot), container, contentRoot);
+		return (
+			!isNonBlankText(textBefore) && noVisibleContentUpTo(firstChildOf(contentRoot), container, contentRoot)
+		);
 	}
-	return isBlankUpTo(firstChildOf(contentRoot), childAt(container, offset), contentRoot);
+	return noVisibleContentUpTo(firstChildOf(contentRoot), childAt(container, offset), contentRoot);
 }
 
 /** Whether only blanks stand between a point and an element behind it. */
@@ -33,11 +35,11 @@ export function isBlankBetween(
 		return false;
 	}
 	const first = childAt(container, offset) ?? nodeAfter(container, contentRoot);
-	return isBlankUpTo(first, element, contentRoot);
+	return noVisibleContentUpTo(first, element, contentRoot);
 }
 
 /** The last node counts itself, but not what is in it. Without one all that follows counts. */
-function isBlankUpTo(first: Node | null, last: Node | null, contentRoot: Element): boolean {
+function noVisibleContentUpTo(first: Node | null, last: Node | null, contentRoot: Element): boolean {
 	for (let node = first; node; node = nextNode(node, contentRoot)) {
 		if (isVisibleContent(node)) {
 			return false;

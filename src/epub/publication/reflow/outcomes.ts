@@ -11,12 +11,12 @@ import { placeBefore } from "./breaks/placement.ts";
 import { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import { cutAtBreakPoint } from "./cutAtBreakPoint.ts";
 import { replaceMarker, usedMarkerText } from "./ForcedBreakCollector.ts";
+import { processShrinkableElements } from "./processShrinkableElements.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
 import { type IReflowDocument, type ReflowResult, ReflowResultType } from "./reflowTypes.ts";
 import type { ReflowScope } from "./scopes/ReflowScope.ts";
 import type { RootScope } from "./scopes/RootScope.ts";
-import { shrinkMediaBefore } from "./shrinkMediaBefore.ts";
 
 /** The page ends where the book or the host demands it. */
 export function cutForcedPage(
@@ -97,7 +97,9 @@ export function takeAllContent(
 	const room = findTightestRoom(last, last.getRemainingWhiteSpaceAfter(false), isShrinking);
 	const required = Math.max(0, -room.whitespace);
 	const registered = rootScope.getTotalShrinkableAmount();
-	const shrunkElements = isShrinking ? shrinkMediaBefore(rootScope, required, registered, config) : [];
+	const shrunkElements = isShrinking
+		? processShrinkableElements(rootScope, required, registered, config)
+		: [];
 	const pageContent = createFragment(rootScope.element.ownerDocument);
 	const piece = cloneNode(rootScope.element, false);
 	moveChildren(rootScope.element, piece);
@@ -132,7 +134,7 @@ function cutEvaluatedPage(
 	// The records name the nodes around the break as they are before the cut.
 	const candidateEvaluations = evaluations.map((each) => each.toRecord());
 	const shrunkElements = isShrinking
-		? shrinkMediaBefore(
+		? processShrinkableElements(
 				breakPoint.getScopeBeforeBreakPoint(),
 				shrinkAmountRequiredPx,
 				shrinkAmountRegisteredPx,

@@ -4,7 +4,7 @@ import { ParentScope } from "./scopes/ParentScope.ts";
 import type { ReflowScope } from "./scopes/ReflowScope.ts";
 
 /** Marks the media up to the end of a scope, nearest first, that must give up a part of what they can. */
-export function shrinkMediaBefore(
+export function processShrinkableElements(
 	last: ReflowScope | null,
 	requiredPx: number,
 	registeredPx: number,

@@ -20,7 +20,7 @@ export interface HeightReport {
  * Tells how much room a document needs in its frame. The frame follows, and styles may measure by the frame: so after the
  * first time only what the content itself gains or loses counts, or such a page would grow for ever.
  */
-export class ContentHeightWatcher {
+export class HeightReporter {
 	readonly #root: Element;
 	readonly #window: Window;
 	readonly #report: HeightReport;
