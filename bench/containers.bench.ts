@@ -1,8 +1,8 @@
 import { deflateRawSync, inflateRawSync } from "node:zlib";
 import { Inflater } from "../src/containers/zip/worker/Inflater.ts";
+import { ZipEntryRecords } from "../src/containers/zip/ZipEntryRecords.ts";
 import type { IZipEntry } from "../src/containers/zip/zipArchiveTypes.ts";
 import { createBaseUrl } from "../src/containers/zip/zipBaseUrl.ts";
-import { ZipEntryRecords } from "../src/containers/zip/zipEntryRecords.ts";
 import { type Benchmark, fastest, results, speed } from "./measure.ts";
 import { createChapter } from "./texts.ts";
 

@@ -15,7 +15,7 @@ import { ReaderPublicationChannel } from "./ReaderPublicationChannel.ts";
 import { ResourceProviderChannel } from "./ResourceProviderChannel.ts";
 import { rejectUnexpectedRequest } from "./responses.ts";
 import { SyncMediaChannel } from "./SyncMediaChannel.ts";
-import { TtsSynthesizerChannel } from "./TtsChannel.ts";
+import { TtsSynthesizerChannel } from "./TtsSynthesizerChannel.ts";
 import { TtsTimelines } from "./TtsTimelines.ts";
 import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 import { ViewChannel } from "./view/ViewChannel.ts";

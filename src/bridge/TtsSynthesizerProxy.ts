@@ -3,7 +3,7 @@ import type {
 	ITtsSynthesizerContext,
 	TtsUtterance,
 } from "../engine/syncmedia/tts/ITtsSynthesizer.ts";
-import type { TtsSynthesizerChannel } from "./TtsChannel.ts";
+import type { TtsSynthesizerChannel } from "./TtsSynthesizerChannel.ts";
 
 /** Lets the host speak. */
 export class TtsSynthesizerProxy implements ITtsSynthesizer {

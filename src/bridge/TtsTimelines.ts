@@ -4,7 +4,7 @@ import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/con
 import type { BridgePayload } from "./envelopes.ts";
 import { readNumber, readOptionalNumber, readOptionalRecord } from "./payloadFields.ts";
 import { readReaderDocuments } from "./readReaderDocuments.ts";
-import type { TtsSynthesizerChannel } from "./TtsChannel.ts";
+import type { TtsSynthesizerChannel } from "./TtsSynthesizerChannel.ts";
 import type { TtsSynthesizerProxy } from "./TtsSynthesizerProxy.ts";
 
 type Synthesizers = Pick<TtsSynthesizerChannel, "createTtsSynthesizerProxy" | "destroyTtsSynthesizerProxy">;

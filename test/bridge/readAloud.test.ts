@@ -3,7 +3,7 @@ import { ContentPositionTimelineChannel } from "../../src/bridge/ContentPosition
 import type { BridgePayload } from "../../src/bridge/envelopes.ts";
 import { ReaderPublicationChannel } from "../../src/bridge/ReaderPublicationChannel.ts";
 import { SyncMediaChannel } from "../../src/bridge/SyncMediaChannel.ts";
-import { TtsSynthesizerChannel } from "../../src/bridge/TtsChannel.ts";
+import { TtsSynthesizerChannel } from "../../src/bridge/TtsSynthesizerChannel.ts";
 import { TtsTimelines } from "../../src/bridge/TtsTimelines.ts";
 import type { IReaderViewAnnotationLayer } from "../../src/engine/contracts/annotations.ts";
 import type { IReaderPublication } from "../../src/engine/contracts/publication.ts";

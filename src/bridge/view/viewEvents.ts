@@ -3,7 +3,7 @@ import type { EngineEventData, EngineEventType } from "../../engine/events/Engin
 import type { EngineEventMap } from "../../engine/events/EngineEventMap.ts";
 import type { ReaderView } from "../../engine/view/ReaderView.ts";
 import type { BridgePayload } from "../envelopes.ts";
-import { ModelStateReporter } from "./modelState.ts";
+import { ModelStateReporter } from "./ModelStateReporter.ts";
 
 /** A longer picture in a data URL costs more than it tells the host, at every move of a finger. */
 const maxDataUrlLength = 1_000_000;

@@ -23,6 +23,7 @@ import { readByNumber } from "./readByNumber.ts";
 import { getTailStart } from "./worker/endOfCentralDirectory.ts";
 import { isFetchedWhole, ZipChunkReader } from "./worker/ZipChunkReader.ts";
 import { openZipDirectory } from "./worker/ZipDirectory.ts";
+import { type ZipEntryRecord, ZipEntryRecords } from "./ZipEntryRecords.ts";
 import { ZipResourceProviderError, ZipResourceProviderErrorType } from "./ZipResourceProviderError.ts";
 import { ZipWorkerProcess } from "./ZipWorkerProcess.ts";
 import {
@@ -33,7 +34,6 @@ import {
 	type ZipOptionsGiven,
 } from "./zipArchiveTypes.ts";
 import { createBaseUrl } from "./zipBaseUrl.ts";
-import { type ZipEntryRecord, ZipEntryRecords } from "./zipEntryRecords.ts";
 import {
 	type OpenedResponse,
 	type OpenStreamRequest,

@@ -9,7 +9,7 @@ import {
 } from "../events/annotationEvents.ts";
 import type { PointerRecord } from "../events/inputEvents.ts";
 import { getReaderDocumentEventState } from "../input/inputSources.ts";
-import { copyMousePosition } from "../input/pointerTracking.ts";
+import { copyMousePosition } from "../input/PointerTracking.ts";
 import { ReadingSystemUtils } from "../ReadingSystemUtils.ts";
 import { LongPressContextMenuEmulator } from "./LongPressContextMenuEmulator.ts";
 import type { ReaderViewAnnotation } from "./ReaderViewAnnotation.ts";

@@ -4,7 +4,7 @@ import {
 } from "../../core/readingsystem/engineEventEnumerations.ts";
 import { MouseEngineEvent } from "../events/inputEvents.ts";
 import type { InputSource, InputSourceParts } from "./inputSources.ts";
-import { copyMousePosition } from "./pointerTracking.ts";
+import { copyMousePosition } from "./PointerTracking.ts";
 
 /** A click that the page has dealt with is none of the reader view's. */
 export class ClickInputSource implements InputSource {

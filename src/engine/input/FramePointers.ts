@@ -11,8 +11,8 @@ import {
 } from "./frameContent.ts";
 import { createFramePointerEventRecord } from "./frameEventRecord.ts";
 import { addIosZoomPreventer } from "./iosZoomPreventer.ts";
-import { type PointerReport, PointerTracking } from "./pointerTracking.ts";
-import { TouchMouseTracking } from "./touchMouseTracking.ts";
+import { type PointerReport, PointerTracking } from "./PointerTracking.ts";
+import { TouchMouseTracking } from "./TouchMouseTracking.ts";
 
 const zoomPreventerZIndex = -10_000_000;
 

@@ -5,7 +5,7 @@ import {
 	type InputSource,
 	type InputSourceParts,
 } from "./inputSources.ts";
-import { PointerTracking } from "./pointerTracking.ts";
+import { PointerTracking } from "./PointerTracking.ts";
 
 export class PointerInputSource implements InputSource {
 	readonly #tracking: PointerTracking;

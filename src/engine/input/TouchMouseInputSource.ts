@@ -4,7 +4,7 @@ import {
 	type InputSource,
 	type InputSourceParts,
 } from "./inputSources.ts";
-import { TouchMouseTracking } from "./touchMouseTracking.ts";
+import { TouchMouseTracking } from "./TouchMouseTracking.ts";
 
 export class TouchMouseInputSource implements InputSource {
 	readonly #tracking: TouchMouseTracking;

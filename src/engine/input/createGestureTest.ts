@@ -1,7 +1,7 @@
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
 import type { RendererRuntime } from "../view/rendererTypes.ts";
-import type { PointerTrackingOptions } from "./pointerTracking.ts";
+import type { PointerTrackingOptions } from "./PointerTracking.ts";
 import { findScrolling, isSideways } from "./scrollingBoxes.ts";
 
 /**

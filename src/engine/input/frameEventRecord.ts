@@ -7,7 +7,7 @@ import type {
 	PointerEngineEventRecord,
 } from "../events/inputEvents.ts";
 import { getReaderDocumentEventState } from "./inputSources.ts";
-import type { PointerReport } from "./pointerTracking.ts";
+import type { PointerReport } from "./PointerTracking.ts";
 
 /** Where a frame shows its content in the reader page, and how much it is enlarged there. */
 export interface FramePlacement {

@@ -5,7 +5,7 @@ import { PointerEngineEvent } from "../events/inputEvents.ts";
 import type { ReaderView } from "../view/ReaderView.ts";
 import type { ReaderViewPropertyStore } from "../view/ReaderViewPropertyStore.ts";
 import type { RendererRuntime } from "../view/rendererTypes.ts";
-import type { PointerReport } from "./pointerTracking.ts";
+import type { PointerReport } from "./PointerTracking.ts";
 import { touchActionValue } from "./touchAction.ts";
 
 /** Turns one kind of input on the reader page into engine events. */

@@ -6,7 +6,7 @@ import {
 	scrollHeightOf,
 	scrollWidthOf,
 } from "../../core/dom/documentMembers.ts";
-import type { ActivePointer } from "./pointerTracking.ts";
+import type { ActivePointer } from "./PointerTracking.ts";
 
 const scrolls = /auto|scroll/;
 

@@ -11,8 +11,8 @@ import { findSlot, type PageSlot, type SlotElements } from "../paged/PageSlot.ts
 import { isVisibleDistance, type Side, SlotMove } from "../paged/slotRing.ts";
 import { BookShadows } from "./BookShadows.ts";
 import { getRestingState, getTurningState } from "./bookStates.ts";
+import { FoldShadows } from "./FoldShadows.ts";
 import type { IFlipBookRendererOptions } from "./flipBookOptions.ts";
-import { FoldShadows } from "./foldShadows.ts";
 import { getLeafProgress } from "./leafProgress.ts";
 
 const className = "lumestra-paged-view-flip-book";

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { ModelStateReporter } from "../../../src/bridge/view/modelState.ts";
+import { ModelStateReporter } from "../../../src/bridge/view/ModelStateReporter.ts";
 import { withoutLargeMedia } from "../../../src/bridge/view/viewEvents.ts";
 import type { EngineEventData } from "../../../src/engine/events/EngineEvent.ts";
 import type { ReaderViewData } from "../../../src/engine/view/ReaderViewState.ts";

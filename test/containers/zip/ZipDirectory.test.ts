@@ -1,6 +1,6 @@
 import { deflateRawSync } from "node:zlib";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { ChunkPlan } from "../../../src/containers/zip/worker/chunkPlan.ts";
+import { ChunkPlan } from "../../../src/containers/zip/worker/ChunkPlan.ts";
 import { ZipChunkReader } from "../../../src/containers/zip/worker/ZipChunkReader.ts";
 import { openZipDirectory } from "../../../src/containers/zip/worker/ZipDirectory.ts";
 import { type ContentRange, ZipEntryResource } from "../../../src/containers/zip/worker/ZipEntryResource.ts";

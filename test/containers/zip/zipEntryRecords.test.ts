@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
+import { ZipEntryRecords } from "../../../src/containers/zip/ZipEntryRecords.ts";
 import type { IZipEntry } from "../../../src/containers/zip/zipArchiveTypes.ts";
 import { createBaseUrl } from "../../../src/containers/zip/zipBaseUrl.ts";
-import { ZipEntryRecords } from "../../../src/containers/zip/zipEntryRecords.ts";
 import { URL } from "../../../src/core/url/URL.ts";
 
 function createFind(paths: readonly string[]) {

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { BrowserDetector } from "../../../src/core/platform/BrowserDetector.ts";
 import { createGestureTest } from "../../../src/engine/input/createGestureTest.ts";
-import type { ActivePointer } from "../../../src/engine/input/pointerTracking.ts";
+import type { ActivePointer } from "../../../src/engine/input/PointerTracking.ts";
 
 afterEach(() => {
 	vi.restoreAllMocks();

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { type PointerReport, PointerTracking } from "../../../src/engine/input/pointerTracking.ts";
+import { type PointerReport, PointerTracking } from "../../../src/engine/input/PointerTracking.ts";
+import { TouchMouseTracking } from "../../../src/engine/input/TouchMouseTracking.ts";
 import { touchActionValue } from "../../../src/engine/input/touchAction.ts";
-import { TouchMouseTracking } from "../../../src/engine/input/touchMouseTracking.ts";
 
 /** Reads "pointerdown 1" for pointer 1; "*" marks the primary pointer, "!" what can't be cancelled. */
 const reports: string[] = [];

@@ -6,7 +6,7 @@ import type {
 	IZipEntry,
 	ZipChunkOptions,
 } from "../zipArchiveTypes.ts";
-import { ChunkPlan, type ZipDataChunk } from "./chunkPlan.ts";
+import { ChunkPlan, type ZipDataChunk } from "./ChunkPlan.ts";
 import {
 	findEndOfCentralDirectory,
 	type IEndOfCentralDirectory,

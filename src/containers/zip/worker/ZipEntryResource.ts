@@ -1,4 +1,4 @@
-import type { ZipDataChunk } from "./chunkPlan.ts";
+import type { ZipDataChunk } from "./ChunkPlan.ts";
 import { type EntryTransformer, InflateTransformer, StoredTransformer } from "./entryTransformers.ts";
 import { ZipLocalFileHeader } from "./fileHeaders.ts";
 import {

@@ -2,7 +2,7 @@ import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { clamp } from "../../../core/util/clamp.ts";
 import { EngineError, EngineErrorType } from "../../EngineError.ts";
 import type { ITtsSynthesizer, ITtsSynthesizerContext, TtsUtterance } from "./ITtsSynthesizer.ts";
-import { SpeechVoices } from "./speechVoices.ts";
+import { SpeechVoices } from "./SpeechVoices.ts";
 
 /** Some platforms take 0 for "not given" and speak at full volume. */
 const lowestVolume = 0.000001;

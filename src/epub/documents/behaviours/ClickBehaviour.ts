@@ -1,7 +1,7 @@
 import type { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { FrameClicks } from "../../../engine/input/FrameClicks.ts";
 import type { FrameContent } from "../../../engine/input/frameContent.ts";
-import { type DocumentEngineEvents, toElement } from "./documentEngineEvents.ts";
+import { type DocumentEngineEvents, toElement } from "./DocumentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 import { findLinkHref, findPlatformLink } from "./linkTargets.ts";
 import { emitNavigationIntent } from "./navigationIntent.ts";

@@ -12,7 +12,7 @@ import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { MediaSourceFactory } from "../../../engine/syncmedia/streaming/MediaSourceFactory.ts";
 import { createWaitingSource, replaceSource } from "./awaitedMedia.ts";
-import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
+import type { DocumentEngineEvents } from "./DocumentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 import { MediaElementEventTracker } from "./MediaElementEventTracker.ts";
 import { createMediaResourceForElement } from "./MediaResource.ts";

@@ -1,5 +1,5 @@
 import { ownerDocumentOf } from "../../../core/dom/documentMembers.ts";
-import { toElement } from "./documentEngineEvents.ts";
+import { toElement } from "./DocumentEngineEvents.ts";
 import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 
 /** Keeps what is laid out open from being folded up: a tap there turns the page as it does elsewhere. */

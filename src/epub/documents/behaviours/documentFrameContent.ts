@@ -1,7 +1,7 @@
 import type { SelectableContent } from "../../../engine/input/FrameSelection.ts";
 import type { FrameContent, FrameWindow } from "../../../engine/input/frameContent.ts";
 import { domPositionFromPoint } from "../dom/domPositions.ts";
-import { type DocumentEngineEvents, toElement } from "./documentEngineEvents.ts";
+import { type DocumentEngineEvents, toElement } from "./DocumentEngineEvents.ts";
 import { getPlacedText } from "./getPlacedText.ts";
 import { getTextWithoutReadings } from "./getTextWithoutReadings.ts";
 import { createMediaResourceForElement } from "./MediaResource.ts";

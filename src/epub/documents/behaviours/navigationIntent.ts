@@ -5,7 +5,7 @@ import { NavigationIntentEngineEvent } from "../../../engine/events/documentEven
 import type { MouseEngineEvent } from "../../../engine/events/inputEvents.ts";
 import { emitEngineEvent } from "../../../engine/input/frameContent.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import type { DocumentEngineEvents } from "./documentEngineEvents.ts";
+import type { DocumentEngineEvents } from "./DocumentEngineEvents.ts";
 
 /**
  * Tells that the reader wants to follow a link. What to do about it the engine and the host decide. The base is the

@@ -18,7 +18,7 @@ import { emitEngineEvent } from "../../../engine/input/frameContent.ts";
 import { createFrameMouseEventRecord, type FramePlacement } from "../../../engine/input/frameEventRecord.ts";
 import type { ReaderViewPropertyListener } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
-import { DocumentEngineEvents } from "../behaviours/documentEngineEvents.ts";
+import { DocumentEngineEvents } from "../behaviours/DocumentEngineEvents.ts";
 import { createMediaResource } from "../behaviours/MediaResource.ts";
 import { emitNavigationIntent } from "../behaviours/navigationIntent.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";

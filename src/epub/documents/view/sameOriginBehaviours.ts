@@ -21,7 +21,7 @@ import {
 } from "../behaviours/ChildIframeSourceBehaviour.ts";
 import { ClickBehaviour } from "../behaviours/ClickBehaviour.ts";
 import { DocumentBackgroundColorBehaviour } from "../behaviours/DocumentBackgroundColorBehaviour.ts";
-import { DocumentEngineEvents } from "../behaviours/documentEngineEvents.ts";
+import { DocumentEngineEvents } from "../behaviours/DocumentEngineEvents.ts";
 import { createDocumentFrameContent } from "../behaviours/documentFrameContent.ts";
 import type { IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import { InkGroundBehaviour } from "../behaviours/InkGroundBehaviour.ts";

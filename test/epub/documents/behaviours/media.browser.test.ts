@@ -6,7 +6,7 @@ import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { URL } from "../../../../src/core/url/URL.ts";
 import type { MediaSourceFactory } from "../../../../src/engine/syncmedia/streaming/MediaSourceFactory.ts";
 import { AutoplayBehaviour } from "../../../../src/epub/documents/behaviours/AutoplayBehaviour.ts";
-import type { DocumentEngineEvents } from "../../../../src/epub/documents/behaviours/documentEngineEvents.ts";
+import type { DocumentEngineEvents } from "../../../../src/epub/documents/behaviours/DocumentEngineEvents.ts";
 import { createMediaResourceForElement } from "../../../../src/epub/documents/behaviours/MediaResource.ts";
 import { MediaSourceBehaviour } from "../../../../src/epub/documents/behaviours/MediaSourceBehaviour.ts";
 import type { IProcessedDocument } from "../../../../src/epub/documents/preparation/IProcessedDocument.ts";

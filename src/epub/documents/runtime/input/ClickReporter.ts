@@ -9,7 +9,7 @@ import {
 } from "../../../../core/dom/documentMembers.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import { addIosClickListeners } from "../../../../engine/input/iosClickWorkaround.ts";
-import { copyMousePosition } from "../../../../engine/input/pointerTracking.ts";
+import { copyMousePosition } from "../../../../engine/input/PointerTracking.ts";
 import { findLinkHref, findPlatformLink } from "../../behaviours/linkTargets.ts";
 import { IFrameMessageType } from "../../scripted/iframeMessages.ts";
 import { getAppleSystemVersion } from "../appleSystem.ts";

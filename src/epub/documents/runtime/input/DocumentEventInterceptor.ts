@@ -5,7 +5,7 @@ import {
 	type EventTargetXmlElementNodeData,
 } from "../../../../core/dom/EngineEventTargetNodeUtils.ts";
 import { Logger } from "../../../../core/logging/Logger.ts";
-import type { InputWindow } from "../../../../engine/input/pointerTracking.ts";
+import type { InputWindow } from "../../../../engine/input/PointerTracking.ts";
 import { overrideMethod, overrideProperty } from "../platform/memberOverride.ts";
 import type { RuntimePropertyStore } from "../RuntimePropertyStore.ts";
 import { callListener, DocumentListeners, type Listener } from "./DocumentListeners.ts";

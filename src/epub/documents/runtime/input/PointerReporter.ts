@@ -4,9 +4,9 @@ import {
 	type ActivePointer,
 	type PointerReport,
 	PointerTracking,
-} from "../../../../engine/input/pointerTracking.ts";
+} from "../../../../engine/input/PointerTracking.ts";
 import { findScrolling, isSideways } from "../../../../engine/input/scrollingBoxes.ts";
-import { TouchMouseTracking } from "../../../../engine/input/touchMouseTracking.ts";
+import { TouchMouseTracking } from "../../../../engine/input/TouchMouseTracking.ts";
 import { IFrameMessageType, type InitMessage } from "../../scripted/iframeMessages.ts";
 import { isIos } from "../appleSystem.ts";
 import type { HostChannel } from "../HostChannel.ts";

@@ -4,7 +4,7 @@ import {
 	type InputWindow,
 	type PointerEventType,
 	type PointerReport,
-} from "./pointerTracking.ts";
+} from "./PointerTracking.ts";
 
 export interface TouchMouseTrackingOptions {
 	/** Where a press must begin to be tracked. */
