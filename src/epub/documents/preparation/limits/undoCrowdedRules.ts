@@ -17,6 +17,8 @@ const turned = "bdi, bdo, [dir]";
 const cells = "td, th";
 /** Elements that quote by a style of the book are shown all at once, and phrases bit by bit. */
 const costOfQuotingBlock = 2;
+/** In a line with thousands of others. */
+const costOfPlacedPhrase = 2;
 const fewAround = 5;
 
 /** Those inside others are single ones. */
@@ -74,7 +76,11 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		count: (elements) => findNested(elements).length,
 	},
 	layer: { most: chapterLimits.layersOfPage },
-	placed: { most: chapterLimits.placedElements },
+	placed: {
+		most: chapterLimits.placedElements,
+		leastElements: chapterLimits.placedElements / costOfPlacedPhrase,
+		count: (elements) => Math.max(elements.length, countInOneBlock(elements) * costOfPlacedPhrase),
+	},
 	tall: { most: chapterLimits.tallBoxes },
 	bracket: { most: chapterLimits.longPartsOfFormulas },
 	scroller: {
