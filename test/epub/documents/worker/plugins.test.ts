@@ -367,6 +367,12 @@ describe("plugins that rewrite declarations and selectors", () => {
 		],
 		[
 			"valueLimit",
+			createPairs({ elements: 5000 }),
+			`a{clip-path:path('${"M0 0".repeat(999)}')}b{clip-path:path('M0 0')}`,
+			"b {clip-path: path('M0 0')}",
+		],
+		[
+			"valueLimit",
 			createPairs(),
 			":root{--a:Linear-Gradient(red,blue)}a{shape-outside:var(--a);float:left}b{shape-outside:url(a.png) circle()}",
 			":root {--a: Linear-Gradient(red,blue)} a {float: left} b {shape-outside: url(a.png) circle()}",

@@ -20,6 +20,8 @@ const cells = "td, th";
 const veils = '[opacity]:not([opacity="0"], [opacity="1"], [opacity^="1.0"])';
 /** Elements that quote by a style of the book are shown all at once, and phrases bit by bit. */
 const costOfQuotingBlock = 2;
+/** In a line with thousands of others. */
+const costOfPlacedPhrase = 2;
 const fewAround = 5;
 /** In a style attribute it would win over what hides the far parts of a long chapter. */
 const insistentDisplay = /(\bdisplay:[^;]*) !important/g;
@@ -84,7 +86,11 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 		usual: { query: veils, plainCss: `${veils} { opacity: 1 !important }` },
 	},
 	layer: { most: chapterLimits.layersOfPage },
-	placed: { most: chapterLimits.placedElements },
+	placed: {
+		most: chapterLimits.placedElements,
+		leastElements: chapterLimits.placedElements / costOfPlacedPhrase,
+		count: (elements) => Math.max(elements.length, countInOneBlock(elements) * costOfPlacedPhrase),
+	},
 	tall: { most: chapterLimits.tallBoxes },
 	bracket: { most: chapterLimits.longPartsOfFormulas },
 	scroller: {

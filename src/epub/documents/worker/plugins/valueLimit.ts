@@ -58,6 +58,8 @@ const longValue = 1000;
 const rootSelector = /^(?:(?:html|body|:root)(?![-\w])[^\s>+~,]*(?:\s*,\s*|$))+$/i;
 /** In characters. Browsers measure the path of a movement for each element anew. */
 const longestMotion = 2000;
+/** The same for what cuts elements out, of all that could be painted at once. */
+const mostCutOut = 10_000_000;
 /** One animation has so many, and a crowd of elements no more of them. */
 const curveCommas = 3;
 /** Of the outline that text runs around, by all elements that can float. Those drawn by hand have some dozens. */
@@ -162,6 +164,9 @@ export const valueLimit: StylesheetPlugin<"valueLimit"> = (styles, { siblings, e
 			case "offset":
 			case "offset-path":
 				return text.measure(value) <= (isSmallDocument ? longestMotion : 0);
+			case "clip-path":
+			case "-webkit-clip-path":
+				return text.measure(value) <= Math.max(mostCutOut / elements, longestMotion);
 			case "order":
 			case "-webkit-order":
 				// WebKit goes through all siblings for each number.
