@@ -32,6 +32,11 @@ export function percentDecode(text: string): string {
 		return toScalarValues(text);
 	}
 	decoder ??= new TextDecoder();
+	return decoder.decode(percentDecodeToBytes(text));
+}
+
+/** The same for what needn't be a text. */
+export function percentDecodeToBytes(text: string): Uint8Array {
 	const bytes = encodeUtf8(text);
 	let length = 0;
 	for (let index = 0; index < bytes.length; index++) {
@@ -46,7 +51,7 @@ export function percentDecode(text: string): string {
 		}
 		bytes[length++] = byte;
 	}
-	return decoder.decode(bytes.subarray(0, length));
+	return bytes.subarray(0, length);
 }
 
 /** The value of an ASCII hexadecimal digit, or -1. */

@@ -85,7 +85,7 @@ export class StylesheetCollector implements IDocumentProcessor {
 		} else if (localName === "link" && href && isStylesheetLink(element)) {
 			recorder.remove(element);
 			if (urlScheme(href) === "data" && dataUrlMediaType(href) === MediaType.TEXT_CSS) {
-				const css = readDataUrl(href);
+				const css = readStylesheetUrl(href);
 				if (css) {
 					this.#addText(css, media);
 				}
@@ -208,7 +208,7 @@ export function isStylesheetLink(link: Element): boolean {
 }
 
 /** Throws for what is wrongly encoded. */
-function readDataUrl(url: string): string {
+function readStylesheetUrl(url: string): string {
 	const bytes = readBase64Url(url);
 	const [, text = ""] = /,(.*)/s.exec(url) ?? [];
 	return bytes ? BomAwareTextDecoder.getInstance().decode(bytes) : decodeURIComponent(text);

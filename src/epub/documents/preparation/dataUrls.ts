@@ -1,4 +1,4 @@
-import { percentDecode } from "../../../core/url/percentEncoding.ts";
+import { percentDecode, percentDecodeToBytes } from "../../../core/url/percentEncoding.ts";
 import { Base64 } from "../../../core/util/Base64.ts";
 
 /** The media type written in a data URL; the empty text when it has none, or the text is no data URL. */
@@ -25,12 +25,7 @@ export function readBase64Url(url: string): Uint8Array | null {
 
 /** What a data URL holds, in Base64 or not. */
 export function readDataUrl(url: string): Uint8Array {
-	const bytes = readBase64Url(url);
-	if (bytes) {
-		return bytes;
-	}
-	const body = url
-		.slice(url.indexOf(",") + 1)
-		.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));
-	return Uint8Array.from(body, (character) => character.charCodeAt(0));
+	// Browsers drop these wherever they stand.
+	const plain = url.replace(/[\t\n\r]/g, "");
+	return readBase64Url(plain) ?? percentDecodeToBytes(plain.slice(plain.indexOf(",") + 1));
 }

@@ -47,7 +47,9 @@ export class PublicationFiles {
 	}
 
 	resolveUrl(href: string, baseUrl: string): Promise<ResolvedUrlMessage | null> {
-		return remember(this.#resolvedUrls, `${baseUrl}\n${href}`, () =>
+		// Chapters can hold the same fonts and pictures, and these texts are long.
+		const key = href.startsWith("data:") ? href : `${baseUrl}\n${href}`;
+		return remember(this.#resolvedUrls, key, () =>
 			this.#request<ResolvedUrlMessage>({
 				type: CssWorkerMessageType.RESOLVE_URL,
 				channelId: this.#channelId,

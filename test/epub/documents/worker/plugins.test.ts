@@ -815,6 +815,8 @@ describe("plugins that report", () => {
 		["a{transform:matrix3d(1)}", [/transform: none !important/]],
 		["a{--b:9999px;height:var(--b)}", [/^a .*height: auto !important/, /^math :is\(a\) .*width: auto/]],
 		["a{height:100vh;border-radius:9999px;margin:0 0 0 -9999px}", []],
+		// Only style attributes outweigh what hides the far parts of a chapter.
+		["a{display:block!important}", []],
 	])("valueLimit, for what is costly in a crowd: %s", async (css, plainStyles) => {
 		const { result } = await run("valueLimit", createPairs(), css);
 		expect(result).toEqual({

@@ -88,7 +88,8 @@ const crowds: Readonly<Record<CrowdedKind, Crowd>> = {
 	layer: { most: chapterLimits.layersOfPage },
 	placed: {
 		most: chapterLimits.placedElements,
-		leastElements: chapterLimits.placedElements / costOfPlacedPhrase,
+		// Fixed pages place each of their letters.
+		leastElements: chapterLimits.elementsOnFixedPage,
 		count: (elements) => Math.max(elements.length, countInOneBlock(elements) * costOfPlacedPhrase),
 	},
 	tall: { most: chapterLimits.tallBoxes },

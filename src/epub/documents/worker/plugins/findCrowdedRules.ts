@@ -108,7 +108,8 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedStyles {
 		for (const { selector, declarations } of rule.kind === "style"
 			? separate(rule.selector, rule.declarations)
 			: []) {
-			for (const [kind, plainStyle] of findKinds(declarations)) {
+			// What hides the far parts of a chapter outweighs all rules of the book.
+			for (const [kind, plainStyle] of findKinds(declarations).filter(([each]) => each !== "insistent")) {
 				const named = kindsOfElements.includes(kind) ? toElementSelector(selector) : selector;
 				const elements = kind === "bracket" && named ? `math :is(${named})` : named;
 				// Phrases aren't counted, and would tear their sentences apart.

@@ -283,6 +283,8 @@ it("what styles make by the thousand is undone, be it in rules or in style attri
 	expect(undo("inline", "<div style=''>a</div>".repeat(11_000))[1]).toEqual(new Set([";inline: none"]));
 	expect(undo("inline", "<b style=''>a</b>".repeat(11_000))[1]).toEqual(new Set([""]));
 	expect(undo("inline", "<p><img style=''></p>".repeat(11_000))[1]).toEqual(new Set([""]));
+	// Fixed pages place each of their letters.
+	expect(undo("placed", "<b style=''>a</b>".repeat(9900))[1]).toEqual(new Set([""]));
 });
 
 it("a picture that no browser has the memory for is left out, wherever it stands", async () => {
