@@ -24,12 +24,14 @@ export async function layPaperBehindDrawings(
 			continue;
 		}
 		const turned = await work.run(findTurnedInks(drawing));
-		const isDark = (text: Element) => readShade(computedStyleOf(text).fill) === "dark";
-		if (turned.length > 0 || shades.includes("dark") || findAll(drawing, "text").some(isDark)) {
-			setImportant(drawing as Element as HTMLElement, { "background-color": ground, color: "black" });
-		}
 		for (const { part, name, color } of turned) {
 			setImportant(part as HTMLElement, { [name]: color });
+		}
+		const isBlack = turned.some(({ color }) => color === dayColors.light) || shades.includes("dark");
+		const isDark = (text: Element) => readShade(computedStyleOf(text).fill) === "dark";
+		// White labels alone were made for the dark box around them.
+		if (isBlack || findAll(drawing, "text").some(isDark)) {
+			setImportant(drawing as Element as HTMLElement, { "background-color": ground, color: "black" });
 		}
 	}
 }

@@ -44,6 +44,8 @@ const widestLabel = 0.25;
 const smallestLabel = 8;
 /** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
 const mostTries = 4;
+/** With the marks at the end of a title. Behind a quotation mark, a bracket or a colon another word begins. */
+const beginningOfWord = /[\p{L}\p{M}\p{N}!?.]$/u;
 
 /** Makes a box show what it holds, as far as its reader can't. */
 export type OpenBox = (element: HTMLElement) => Rounds;
@@ -321,7 +323,7 @@ function isWithinWord(element: Element): boolean {
 	const previous = previousSiblingOf(element);
 	const isInLine = !isElement(previous) || computedStyleOf(previous).display === "inline";
 	const textBefore = previous && isInLine ? textContentOf(previous) : null;
-	return /\S$/.test(textBefore ?? "") && !/\s/.test(textContentOf(element) ?? "");
+	return beginningOfWord.test(textBefore ?? "") && !/\s/.test(textContentOf(element) ?? "");
 }
 
 /** Word processors set the size of letters on the last of several elements inside each other. */

@@ -38,6 +38,7 @@ const word = /\p{L}{3}/u;
 const fullWidth = 0.8;
 const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
 const hidden: StyleValues = { display: "none" };
+
 /** Whether a box of this display puts blocks side by side. */
 export function placesItems(display: string): boolean {
 	return /flex|grid/.test(display);
@@ -63,9 +64,12 @@ export function isInRow(element: Element): boolean {
  */
 export function stackTallColumns(root: Element): void {
 	const limit = viewOf(root).innerHeight * maxColumnHeight;
+	const longTexts = findLongTexts(root);
+	const knownTexts = new Set<Element>(longTexts);
+	const otherBoxes = findAll(root, "aside, div, section").filter((box) => !knownTexts.has(box));
 	const tall = [
-		...findLongTexts(root).filter((element) => offsetHeightOf(element) > limit || isWideListing(element)),
-		...findAll(root, "aside, div, section").filter(isHighBox),
+		...longTexts.filter((element) => offsetHeightOf(element) > limit || isWideListing(element)),
+		...otherBoxes.filter(isHighBox),
 	];
 	const changes = new Map<HTMLElement, StyleValues>();
 	for (const element of tall) {

@@ -32,8 +32,8 @@ const stretchLength = 100_000;
 const firstStretch = stretchLength / 10;
 const longText = stretchLength / 10;
 const layoutMs = 100;
-/** Outweighs all selectors: books insist on how their paragraphs are displayed. Nobody has that id. */
-const strongest = `:not(${"#_".repeat(255)})`;
+/** Outweighs all selectors: books insist on how their paragraphs are displayed. No element has two ids. */
+const strongest = `:not(#a${"#b".repeat(254)})`;
 const containers = new Set("article aside blockquote body div dl main ol section ul".split(" "));
 
 /**

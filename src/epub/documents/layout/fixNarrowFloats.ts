@@ -20,8 +20,8 @@ const narrowestColumn = 6;
 const narrowestNote = 5;
 
 const boxes = "aside, blockquote, div, figure, section, table";
-/** In characters. Less fits beside a box in any case. */
-const shortText = 40;
+/** Of some 40 characters. Less fits beside a box in any case. The indents of the markup don't count. */
+const longText = /^\s*(?:\S\s*){33}/;
 
 /** Pictures and boxes that leave the text beside them no room to speak of, or have none themselves, get the whole column. */
 export function fixNarrowFloats(root: Element): void {
@@ -29,11 +29,11 @@ export function fixNarrowFloats(root: Element): void {
 	const texts = findAll(root, boxes)
 		.filter(isBesideText)
 		.filter((element) => !pictures.has(element));
-	// Narrated books have an element for each word, and its text costs less to read than its width.
-	const phrases = findAll(root, "p, small, span").filter(
-		(element) => childElementCountOf(element) > 0 || hasLongText(element),
+	// Narrated books have an element for each word, mostly without a style, and its text costs less to read than its width.
+	const phrases = findAll(root, "span[class], span[style]").filter(
+		(phrase) => childElementCountOf(phrase) > 0 || hasLongText(phrase),
 	);
-	const notes = [...phrases, ...findAll(root, boxes)].filter(isNarrowNote);
+	const notes = [...phrases, ...findAll(root, `p, small, ${boxes}`)].filter(isNarrowNote);
 	const values = { display: "block", float: "none", "margin-left": "auto", "margin-right": "auto" };
 	for (const element of [...pictures, ...texts].filter(leavesNarrowColumn)) {
 		setImportant(element, pictures.has(element) ? values : { ...values, width: "auto" });
@@ -64,7 +64,7 @@ function isNarrowNote(element: Element): element is HTMLElement {
 }
 
 function hasLongText(element: Element): boolean {
-	return (textContentOf(element)?.length ?? 0) > shortText;
+	return longText.test(textContentOf(element) ?? "");
 }
 
 /** Whether a box floats in a text, and not beside other floats: such are the columns of a layout. */

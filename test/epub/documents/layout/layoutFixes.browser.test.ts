@@ -720,11 +720,12 @@ it.each([
 });
 
 it.each([
-	["too narrow for its words gets the whole column", 70, "a note ", 300],
-	["with a column to read keeps it", 100, "a note ", 100],
-	["of line numbers stays beside its code", 70, "12 ", 70],
+	["too narrow for its words gets the whole column", 70, "a note ".repeat(20), 300],
+	["with a column to read keeps it", 100, "a note ".repeat(20), 100],
+	["of line numbers stays beside its code", 70, "12 ".repeat(20), 70],
+	["of one word stays at the side, however far its markup is indented", 70, `${" ".repeat(50)}May`, 70],
 ])("a floating note %s", async (_, width, text, expected) => {
-	const note = `<span id="x" style="float: right; width: ${width}px">${text.repeat(20)}</span>`;
+	const note = `<span id="x" style="float: right; width: ${width}px">${text}</span>`;
 	const page = await showPage(`<p>A sentence${note} that goes on</p>`);
 	fixNarrowFloats(page.body);
 	expect(rectOf(page, "#x").width).toBe(expected);
@@ -769,6 +770,12 @@ it("letters of a title that are elements of their own keep one size", async () =
 	expect(new Set(letters.map(({ top }) => top)).size).toBe(1);
 	expect(new Set(letters.map(({ height }) => height)).size).toBe(1);
 	expect(letters[letters.length - 1]?.right).toBeLessThanOrEqual(301);
+});
+
+it("a long word in quotation marks makes no other text smaller", async () => {
+	const page = await showPage(`<p style="font-size: 20px">Some text “<i>${"a".repeat(35)}</i>”</p>`);
+	finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+	expect(getComputedStyle(page.querySelector("p") as Element).fontSize).toBe("20px");
 });
 
 it("a scaled block gives back the room that it doesn't need", async () => {
