@@ -67,6 +67,7 @@ export function* fitIntoWidth(
 	yield;
 	if (rare) {
 		elements.forEach(rare.fixPictures);
+		yield;
 	}
 	elements.forEach(fixNarrowFloats);
 	const marginFixers = [rare?.beforeMargins(), new MarginOverflowFixer()];
@@ -82,9 +83,11 @@ export function* fitIntoWidth(
 	// Their columns may have become wider or narrower, and their heights are written down.
 	elements.forEach(fixMediaSizes);
 	if (rare) {
+		yield;
 		elements.forEach(rare.finishElement);
 	}
 	if (cut) {
+		yield;
 		elements.forEach(cut.finishElement);
 	}
 	return overflowFixer.isMitigated();

@@ -19,10 +19,14 @@ const usefulWhenEmpty =
 /** Whatever they are, they cost little. Most chapters have fewer. */
 const fewElements = 10_000;
 
-/** No page ends among elements without height, so thousands in a row would all be laid out and searched for one. */
+/**
+ * No page ends among elements without height, so thousands in a row would all be laid out and searched for one. Chromium takes
+ * seconds to select a word among them.
+ */
 export function dropEmptyRuns(document: Document): void {
 	const elements = findAllInDocument(document, "*");
-	if (elements.length <= fewElements) {
+	const { emptyInARow } = chapterLimits;
+	if (elements.length <= fewElements && findAllInDocument(document, ":empty").length <= emptyInARow) {
 		return;
 	}
 	const surplus: Element[] = [];
@@ -31,7 +35,7 @@ export function dropEmptyRuns(document: Document): void {
 	for (const element of findBlank(elements)) {
 		length = last && followsDirectly(element, last) ? length + 1 : 1;
 		last = element;
-		if (length > chapterLimits.emptyInARow) {
+		if (length > emptyInARow) {
 			surplus.push(element);
 		}
 	}
