@@ -569,6 +569,7 @@ it("thousands of empty elements in a row are cut short", () => {
 		return document.body.querySelectorAll("*").length;
 	};
 	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(1000);
+	expect(countAfter("<p></p>\n".repeat(3000))).toBe(1000);
 	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(2000);
 	for (const useful of ["a<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
 		expect(countAfter(useful.repeat(11_000))).toBe(
