@@ -1,6 +1,6 @@
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { isHeavyFont } from "../preparation/limits/fonts/isHeavyFont.ts";
+import { isHeavyFontFile } from "../preparation/limits/fonts/isHeavyFont.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 import { OpenTypeFontCheck } from "./OpenTypeFontCheck.ts";
 
@@ -14,14 +14,14 @@ export class FontCheckingResourceProvider extends CheckingResourceProvider {
 		return checkedType.test(mediaType ?? "") || !!options?.accept?.some((type) => type.startsWith("font/"));
 	}
 
-	protected override check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array {
+	protected override async check(bytes: Uint8Array, metadata: IResourceMetadata): Promise<Uint8Array> {
 		const name = metadata.pathRelativeToBaseUrl ?? metadata.url;
 		const check = new OpenTypeFontCheck(bytes, name);
 		if (check.isRecognised && !check.isValid) {
 			const type = EpubFormatAdapterErrorType.INVALID_OPENTYPE_FONT;
 			throw new EpubFormatAdapterError(type, `Skipping font: ${name}`);
 		}
-		if (isHeavyFont(bytes)) {
+		if (await isHeavyFontFile(bytes)) {
 			const type = EpubFormatAdapterErrorType.UNSUPPORTED_RESOURCE_DATA_FORMAT;
 			throw new EpubFormatAdapterError(type, `Skipping font that takes too long to draw: ${name}`);
 		}

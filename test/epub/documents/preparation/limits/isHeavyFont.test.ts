@@ -4,7 +4,10 @@ import type { IResourceProvider } from "../../../../../src/core/io/resource.ts";
 import { Uint8ArrayResourceResponse } from "../../../../../src/core/io/resourceResponses.ts";
 import { isHarmlessDrawing } from "../../../../../src/epub/documents/preparation/limits/drawings/drawingMarkup.ts";
 import { limitStyleUrl } from "../../../../../src/epub/documents/preparation/limits/drawings/limitDrawingMarkup.ts";
-import { isHeavyFont } from "../../../../../src/epub/documents/preparation/limits/fonts/isHeavyFont.ts";
+import {
+	isHeavyFont,
+	isHeavyFontFile,
+} from "../../../../../src/epub/documents/preparation/limits/fonts/isHeavyFont.ts";
 import { FontCheckingResourceProvider } from "../../../../../src/epub/documents/resources/FontCheckingResourceProvider.ts";
 
 type Tables = Record<string, readonly number[]>;
@@ -88,12 +91,11 @@ describe("a font whose letters take browsers seconds is known, unlike others", (
 		["composed TrueType", createTrueType(50, 2, 2), createTrueType(50, 20, 20)],
 		["OpenType", createCff(false, 20, 5, 5), createCff(false, 20, 20, 20)],
 		["variable OpenType", createCff(true, 20, 5, 5), createCff(true, 20, 20, 20)],
-	])("%s", (_, honest, heavy) => {
+	])("%s", async (_, honest, heavy) => {
 		for (const isPacked of [false, true]) {
-			expect([createFont(honest, isPacked), createFont(heavy, isPacked)].map(isHeavyFont)).toEqual([
-				false,
-				true,
-			]);
+			const fonts = [createFont(honest, isPacked), createFont(heavy, isPacked)];
+			expect(fonts.map(isHeavyFont)).toEqual([false, true]);
+			expect(await Promise.all(fonts.map(isHeavyFontFile))).toEqual([false, true]);
 		}
 	});
 

@@ -1,3 +1,4 @@
+import { getOrCreate } from "../../../../../core/collections/getOrCreate.ts";
 import { numberLengths, readNumber } from "./cffNumbers.ts";
 import { viewOf } from "./readFontTables.ts";
 
@@ -38,6 +39,7 @@ export class CffTable {
 	readonly #view: DataView;
 	readonly #isVariable: boolean;
 	readonly #top: Dictionary;
+	readonly #lists = new Map<number, CffList>();
 	readonly #sharedCode: readonly SharedCode[];
 	readonly #fontsOfLetters: Uint16Array;
 
@@ -116,7 +118,12 @@ export class CffTable {
 		return fonts;
 	}
 
+	/** All fonts of a table may share one. */
 	#readList(start: number): CffList {
+		return getOrCreate(this.#lists, start, () => this.#readNewList(start));
+	}
+
+	#readNewList(start: number): CffList {
 		const bytes = this.#bytes;
 		const count = this.#isVariable ? this.#view.getUint32(start) : this.#view.getUint16(start);
 		let position = start + (this.#isVariable ? 4 : 2);

@@ -93,6 +93,7 @@ function run(state: LetterState, list: CffList, index: number, depth: number): b
 			case 16:
 				numbers -= 1 + readNumber(bytes, lastNumber) * table.countRegions(state.variation);
 				lastNumber = -1;
+				state.points++;
 				continue;
 			case 1: // Stems.
 			case 3:

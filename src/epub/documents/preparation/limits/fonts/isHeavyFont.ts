@@ -3,7 +3,7 @@ import { readDataUrl } from "../../dataUrls.ts";
 import { chapterLimits } from "../chapterLimits.ts";
 import { countCffPoints } from "./countCffPoints.ts";
 import { countGlyfPoints } from "./countGlyfPoints.ts";
-import { readFontTables } from "./readFontTables.ts";
+import { type FontTables, fetchFontTables, readFontTables } from "./readFontTables.ts";
 
 /** More than nearly all letters have, even those of fonts that look worn. */
 const pointsOfHeavyLetter = 1000;
@@ -14,19 +14,18 @@ const pointsOfHeavyLetter = 1000;
  */
 export function isHeavyFont(font: Uint8Array): boolean {
 	try {
-		const tables = readFontTables(font);
-		let heavyLetters = 0;
-		for (const countPoints of [countGlyfPoints, countCffPoints]) {
-			for (const points of countPoints(tables)) {
-				heavyLetters += points > pointsOfHeavyLetter ? 1 : 0;
-				if (points > chapterLimits.pointsOfLetter || heavyLetters > chapterLimits.heavyLetters) {
-					return true;
-				}
-			}
-		}
-		return false;
+		return hasHeavyLetters(readFontTables(font));
 	} catch {
 		// Browsers refuse a font that can't be read, and whatever looks broken to us alone may be made so.
+		return true;
+	}
+}
+
+/** The same for whoever can wait. */
+export async function isHeavyFontFile(font: Uint8Array): Promise<boolean> {
+	try {
+		return hasHeavyLetters(await fetchFontTables(font));
+	} catch {
 		return true;
 	}
 }
@@ -34,4 +33,17 @@ export function isHeavyFont(font: Uint8Array): boolean {
 /** The same for a font in a data URL, whatever type it names. */
 export function holdsHeavyFont(url: string): boolean {
 	return urlScheme(url) === "data" && isHeavyFont(readDataUrl(url));
+}
+
+function hasHeavyLetters(tables: FontTables): boolean {
+	let heavyLetters = 0;
+	for (const countPoints of [countGlyfPoints, countCffPoints]) {
+		for (const points of countPoints(tables)) {
+			heavyLetters += points > pointsOfHeavyLetter ? 1 : 0;
+			if (points > chapterLimits.pointsOfLetter || heavyLetters > chapterLimits.heavyLetters) {
+				return true;
+			}
+		}
+	}
+	return false;
 }

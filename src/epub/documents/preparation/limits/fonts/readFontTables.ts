@@ -1,8 +1,19 @@
 import { Inflater } from "../../../../../containers/zip/worker/Inflater.ts";
+import {
+	createPlatformInflater,
+	inflateByPlatform,
+} from "../../../../../containers/zip/worker/platformInflater.ts";
 import { joinBytes } from "../../../../../core/util/bytes.ts";
 
 /** The tables that say how letters are drawn, by their tags. */
 export type FontTables = ReadonlyMap<string, Uint8Array>;
+
+interface StoredTable {
+	readonly tag: string;
+	readonly stored: Uint8Array;
+	/** Unpacked. */
+	readonly length: number;
+}
 
 const outlineTables = new Set(["head", "loca", "glyf", "CFF ", "CFF2"]);
 const plainFonts = new Set(["\0\x01\0\0", "OTTO", "true"]);
@@ -12,7 +23,25 @@ const longestTables = 20_000_000;
 
 /** None for what is no font, or one packed as WOFF2. Throws for damaged ones. */
 export function readFontTables(font: Uint8Array): FontTables {
+	return new Map(
+		findTables(font).map(({ tag, stored, length }) => [
+			tag,
+			stored.length < length ? inflate(stored, length) : stored,
+		]),
+	);
+}
+
+/** The same, with the platform unpacking the tables while the page goes on. */
+export async function fetchFontTables(font: Uint8Array): Promise<FontTables> {
 	const tables = new Map<string, Uint8Array>();
+	for (const { tag, stored, length } of findTables(font)) {
+		tables.set(tag, stored.length < length ? await inflateAside(stored, length) : stored);
+	}
+	return tables;
+}
+
+function findTables(font: Uint8Array): StoredTable[] {
+	const tables: StoredTable[] = [];
 	const signature = String.fromCharCode(...font.subarray(0, 4));
 	const isPacked = signature === "wOFF";
 	const isCollection = signature === "ttcf";
@@ -32,11 +61,10 @@ export function readFontTables(font: Uint8Array): FontTables {
 			const storedLength = view.getUint32(record + (isPacked ? 8 : 12));
 			const tableLength = isPacked ? view.getUint32(record + 12) : storedLength;
 			length += isPacked ? tableLength : 0;
-			if (tables.has(tag) || length > longestTables) {
+			if (tables.some((table) => table.tag === tag) || length > longestTables) {
 				throw new Error(`The table "${tag}" stands there twice or is too long`);
 			}
-			const stored = font.subarray(offset, offset + storedLength);
-			tables.set(tag, storedLength < tableLength ? inflate(stored, tableLength) : stored);
+			tables.push({ tag, stored: font.subarray(offset, offset + storedLength), length: tableLength });
 		}
 	}
 	return tables;
@@ -44,6 +72,28 @@ export function readFontTables(font: Uint8Array): FontTables {
 
 export function viewOf(bytes: Uint8Array): DataView {
 	return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+}
+
+async function inflateAside(packed: Uint8Array, length: number): Promise<Uint8Array> {
+	const inflater = createPlatformInflater();
+	const parts: Uint8Array[] = [];
+	let room = length;
+	try {
+		// The envelope ends with a check sum of four bytes.
+		const data = (async function* () {
+			yield packed.subarray(2, -4);
+		})();
+		for await (const part of inflater ? inflateByPlatform(data, inflater) : []) {
+			parts.push(part);
+			room -= part.length;
+			if (room < 0) {
+				break;
+			}
+		}
+	} catch {
+		// Platforms are stricter than what reads fonts.
+	}
+	return room === 0 ? joinBytes(parts) : inflate(packed, length);
 }
 
 function inflate(packed: Uint8Array, length: number): Uint8Array {
@@ -55,7 +105,7 @@ function inflate(packed: Uint8Array, length: number): Uint8Array {
 			if (room < 0) {
 				throw new Error("A table is longer than it says");
 			}
-			parts.push(bytes.slice());
+			parts.push(bytes);
 		},
 		() => {},
 	);
