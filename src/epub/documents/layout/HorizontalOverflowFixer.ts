@@ -185,15 +185,14 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const sticksOut = [style.marginLeft, style.marginRight, style.left].some(
 			(value) => readPixels(value) < 0,
 		);
-		if (!isInText && rect.left >= 0 && (yield* this.#shrinkLabel(element, readPixels(style.fontSize)))) {
-			return true;
-		}
 		if (isInText) {
 			const newRect = yield* this.#freeWidth(element, rect, isTable);
 			if (!newRect) {
 				return false;
 			}
 			rect = newRect;
+		} else if (rect.left >= 0 && (yield* this.#shrinkLabel(element, readPixels(style.fontSize)))) {
+			return true;
 		}
 		const bounds = !isInText || sticksOut ? { left: 0, right: this.#viewportWidth } : this.#bounds;
 		return yield* this.#fit(element, rect, bounds);

@@ -11,7 +11,7 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { holdsOnlyText, maxColumnWidth } from "./columnsInRow.ts";
-import { computedStyleOf, readPixels, setImportant, viewOf } from "./elementStyles.ts";
+import { computedStyleOf, readPixels, setImportant, tolerance, viewOf } from "./elementStyles.ts";
 
 /** In letter heights: a column this narrow holds a word or two in each line. */
 const narrowestColumn = 6;
@@ -80,7 +80,7 @@ function isBesideText(element: Element): element is HTMLElement {
 		offsetWidthOf(element) < clientWidthOf(parent) &&
 		computedStyleOf(element).cssFloat !== "none" &&
 		hasLongText(next) &&
-		boxOf(next).top + 1 < boxOf(element).bottom &&
+		boxOf(next).top + tolerance < boxOf(element).bottom &&
 		[previous, next].every((sibling) => !sibling || computedStyleOf(sibling).cssFloat === "none")
 	);
 }

@@ -10,6 +10,7 @@ import {
 	textContentOf,
 } from "../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
+import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { renameElement } from "../preparation/renameElement.ts";
 import {
 	computedStyleOf,
@@ -115,7 +116,7 @@ function* breakLines(formula: Element, width: number): Rounds<number> {
 
 /** Converters fill rows with such, which would take lines of their own. */
 function isBlankCell(part: Element): boolean {
-	return localNameOf(part) === "mtd" && !textContentOf(part)?.trim();
+	return localNameOf(part) === "mtd" && !isNonBlankText(textContentOf(part));
 }
 
 function getStyleInLine(part: Element): StyleValues {
