@@ -1,5 +1,6 @@
 import { MediaType } from "../io/MediaType.ts";
 import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
+import { dataViewOf } from "../util/bytes.ts";
 import { hasText } from "./hasText.ts";
 
 /** WebKit decodes so many of an animation ahead, but all of a PNG file. */
@@ -9,7 +10,7 @@ const frameControl = 0x66_63_54_4c;
 
 /** How many frames of an image file browsers decode before they show it. */
 export function countFrames(bytes: Uint8Array): number {
-	const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+	const view = dataViewOf(bytes);
 	switch (MediaTypeDetector.detectFromUint8Array(bytes)) {
 		case MediaType.IMAGE_GIF:
 			return isAnimatedGif(view) ? framesAhead : 1;

@@ -1,5 +1,6 @@
 import { MediaType } from "../io/MediaType.ts";
 import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
+import { dataViewOf } from "../util/bytes.ts";
 import { findGifFrames } from "./countFrames.ts";
 import { hasText } from "./hasText.ts";
 import { readSvgDimensions } from "./svgDimensions.ts";
@@ -12,7 +13,7 @@ export interface ImageDimensions {
 
 /** Reads the size from the first bytes of an image file; null when they don't tell. */
 export function readImageDimensions(bytes: Uint8Array): ImageDimensions | null {
-	const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+	const view = dataViewOf(bytes);
 	switch (MediaTypeDetector.detectFromUint8Array(bytes)) {
 		case MediaType.IMAGE_JPEG:
 			return readJpeg(view);

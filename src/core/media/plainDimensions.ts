@@ -1,5 +1,6 @@
 import { MediaType } from "../io/MediaType.ts";
 import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
+import { dataViewOf } from "../util/bytes.ts";
 import { hasText } from "./hasText.ts";
 import { findJpegSegments, type ImageDimensions, readImageDimensions } from "./imageDimensions.ts";
 
@@ -18,7 +19,7 @@ const usualResolution = 72;
  * resolution, that move, and wherever more is needed to be sure.
  */
 export function readPlainDimensions(bytes: Uint8Array): ImageDimensions | null {
-	const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+	const view = dataViewOf(bytes);
 	const size = readImageDimensions(bytes);
 	if (!size?.width || !size.height) {
 		return null;

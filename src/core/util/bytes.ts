@@ -19,6 +19,11 @@ export function toBytes(value: string | ArrayBuffer | ArrayBufferView): Uint8Arr
 		: new Uint8Array(value);
 }
 
+/** For reading numbers of several bytes, without copying. */
+export function dataViewOf(bytes: Uint8Array): DataView {
+	return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+}
+
 /** The chunks as one array. A single chunk is returned itself, not copied. */
 export function joinBytes(chunks: readonly Uint8Array[]): Uint8Array {
 	const [first] = chunks;

@@ -1,4 +1,5 @@
 import { Logger } from "../../../core/logging/Logger.ts";
+import { dataViewOf } from "../../../core/util/bytes.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 
 const trueTypeVersion = 0x00010000;
@@ -24,7 +25,7 @@ export class OpenTypeFontCheck {
 	readonly tableRecords: readonly FontTableRecord[] = [];
 
 	constructor(bytes: Uint8Array, fileName: string) {
-		const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+		const view = dataViewOf(bytes);
 		const version = bytes.length < 4 ? 0 : view.getUint32(0);
 		if (version !== trueTypeVersion && version !== openTypeVersion) {
 			return;

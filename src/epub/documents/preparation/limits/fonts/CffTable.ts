@@ -1,6 +1,6 @@
 import { getOrCreate } from "../../../../../core/collections/getOrCreate.ts";
+import { dataViewOf } from "../../../../../core/util/bytes.ts";
 import { numberLengths, readNumber } from "./cffNumbers.ts";
-import { viewOf } from "./readFontTables.ts";
 
 /** Operators of its dictionaries. Those that begin with 12 count from 1200. */
 const Entry = {
@@ -45,7 +45,7 @@ export class CffTable {
 
 	constructor(bytes: Uint8Array) {
 		this.#bytes = bytes;
-		this.#view = viewOf(bytes);
+		this.#view = dataViewOf(bytes);
 		this.#isVariable = bytes[0] === 2;
 		const headerEnd = this.#view.getUint8(2);
 		if (this.#isVariable) {
@@ -171,7 +171,7 @@ function readDictionary(bytes: Uint8Array): Dictionary {
 	if (bytes.length > longestDictionary) {
 		throw new Error("A dictionary is too long");
 	}
-	const view = viewOf(bytes);
+	const view = dataViewOf(bytes);
 	const entries = new Map<number, number[]>();
 	let values: number[] = [];
 	for (let position = 0; position < bytes.length; ) {

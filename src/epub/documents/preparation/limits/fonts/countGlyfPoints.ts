@@ -1,11 +1,12 @@
-import { type FontTables, viewOf } from "./readFontTables.ts";
+import { dataViewOf } from "../../../../../core/util/bytes.ts";
+import type { FontTables } from "./readFontTables.ts";
 
 const ComponentFlag = { WORDS: 1, SCALE: 8, MORE: 32, TWO_SCALES: 64, FOUR_SCALES: 128 } as const;
 
 /** Of each letter of a TrueType font, with those that it is composed of. */
 export function* countGlyfPoints(tables: FontTables): Generator<number> {
 	const [head, loca, glyf] = ["head", "loca", "glyf"].map((tag) =>
-		viewOf(tables.get(tag) ?? new Uint8Array()),
+		dataViewOf(tables.get(tag) ?? new Uint8Array()),
 	);
 	if (!head?.byteLength || !loca || !glyf) {
 		return;

@@ -3,7 +3,7 @@ import {
 	createPlatformInflater,
 	inflateByPlatform,
 } from "../../../../../containers/zip/worker/platformInflater.ts";
-import { joinBytes } from "../../../../../core/util/bytes.ts";
+import { dataViewOf, joinBytes } from "../../../../../core/util/bytes.ts";
 
 /** The tables that say how letters are drawn, by their tags. */
 export type FontTables = ReadonlyMap<string, Uint8Array>;
@@ -48,7 +48,7 @@ function findTables(font: Uint8Array): StoredTable[] {
 	if (font.length < longestHeader || !(isPacked || isCollection || plainFonts.has(signature))) {
 		return tables;
 	}
-	const view = viewOf(font);
+	const view = dataViewOf(font);
 	// Of a collection browsers show the first font.
 	const start = isCollection ? view.getUint32(12) : 0;
 	const tableCount = view.getUint16(start + (isPacked ? 12 : 4));
@@ -68,10 +68,6 @@ function findTables(font: Uint8Array): StoredTable[] {
 		}
 	}
 	return tables;
-}
-
-export function viewOf(bytes: Uint8Array): DataView {
-	return new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 }
 
 async function inflateAside(packed: Uint8Array, length: number): Promise<Uint8Array> {
