@@ -16,7 +16,7 @@ import { chapterLimits } from "./chapterLimits.ts";
 const usefulWhenEmpty =
 	/^(?:area|audio|base|body|button|canvas|col|embed|hr|iframe|img|input|li|link|meta|meter|object|option|param|progress|script|select|source|style|t[dh]|textarea|title|track|video|wbr)$/;
 
-/** Whatever they are, they cost little. Most chapters have fewer. */
+/** With some text in most of them, they cost little. Most chapters have fewer. */
 const fewElements = 10_000;
 
 /**

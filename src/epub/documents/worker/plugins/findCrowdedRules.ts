@@ -29,7 +29,7 @@ const lengthProperty =
 /** In pixels. A page is shorter. */
 const longPartOfFormula = 1000;
 /** All other values are short, and needn't be cut up. */
-const mayBeHigh = /(?:^|[^.\d])\d{3}|\d(?:e\+?\d|cm|in)|var\(|\\/i;
+const mayBeLong = /(?:^|[^.\d])\d{3}|\d(?:e\+?\d|cm|in)|var\(|\\/i;
 /** In pixels. All others are about as long as a letter is high. */
 const sizesOfUnits: ReadonlyMap<string, number> = new Map([
 	["px", 1],
@@ -70,16 +70,23 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedStyles {
 	const quoteMeter = new ValueMeter(styles, (component) =>
 		component.kind === "ident" && quote.test(component.value) ? 1 : 0,
 	);
+	const lengths = new ValueMeter(styles, (component) =>
+		"unit" in component
+			? Math.max(component.value, 0) * (sizesOfUnits.get(component.unit.toLowerCase()) ?? usualSize)
+			: 0,
+	);
+	const isLonger = ({ name, value }: CssDeclaration, property: RegExp, longest: number) =>
+		property.test(name) && mayBeLong.test(value) && lengths.measure(value) > longest;
 	const kinds = [
 		...plainKinds,
 		[
 			"tall",
-			createLengthTest(styles, heightProperty, chapterLimits.heightOfBox),
+			(declaration: CssDeclaration) => isLonger(declaration, heightProperty, chapterLimits.heightOfBox),
 			"height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; font-size: 1em !important; line-height: normal !important",
 		],
 		[
 			"bracket",
-			createLengthTest(styles, lengthProperty, longPartOfFormula),
+			(declaration: CssDeclaration) => isLonger(declaration, lengthProperty, longPartOfFormula),
 			"width: auto !important; min-width: 0 !important; height: auto !important; min-height: 0 !important; padding: 0 !important; margin: 0 !important; border-width: 0 !important; letter-spacing: normal !important; word-spacing: normal !important; text-indent: 0 !important",
 		],
 	] as const;
@@ -105,9 +112,10 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedStyles {
 
 	const rules: CrowdedRule[] = [];
 	styles.forEachRule((rule) => {
-		for (const { selector, declarations } of rule.kind === "style"
-			? separate(rule.selector, rule.declarations)
-			: []) {
+		if (rule.kind !== "style") {
+			return;
+		}
+		for (const { selector, declarations } of separate(rule.selector, rule.declarations)) {
 			// What hides the far parts of a chapter outweighs all rules of the book.
 			for (const [kind, plainStyle] of findKinds(declarations).filter(([each]) => each !== "insistent")) {
 				const named = kindsOfElements.includes(kind) ? toElementSelector(selector) : selector;
@@ -134,20 +142,6 @@ export function findCrowdedRules(styles: DocumentStyles): CrowdedStyles {
 		}
 	}
 	return { rules, attributes: [...attributes.values()] };
-}
-
-function createLengthTest(
-	styles: DocumentStyles,
-	property: RegExp,
-	longest: number,
-): (declaration: CssDeclaration) => boolean {
-	const lengths = new ValueMeter(styles, (component) =>
-		"unit" in component
-			? Math.max(component.value, 0) * (sizesOfUnits.get(component.unit.toLowerCase()) ?? usualSize)
-			: 0,
-	);
-	return ({ name, value }) =>
-		property.test(name) && mayBeHigh.test(value) && lengths.measure(value) > longest;
 }
 
 function isFloat({ name, value }: CssDeclaration): boolean {
