@@ -5,8 +5,8 @@ import type { IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
+import { IframeRuntimeInjector } from "./IframeRuntimeInjector.ts";
 import type { ChildIframeEntry } from "./iframeMessages.ts";
-import { IframeRuntimeInjector } from "./iframeRuntimeInjector.ts";
 import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { createScriptedStylesheetPlugins } from "./scriptedStylesheetPlugins.ts";
 

@@ -4,7 +4,7 @@ import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../c
 import type { EpubPublicationStorage } from "../EpubPublicationStorage.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
-import { IframeRuntimeInjector, injectIframeRuntime } from "./iframeRuntimeInjector.ts";
+import { IframeRuntimeInjector, injectIframeRuntime } from "./IframeRuntimeInjector.ts";
 import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { ScriptedDocumentView } from "./ScriptedDocumentView.ts";
 import {
