@@ -15,7 +15,7 @@ export interface PageCanvasParts {
 	/** In CSS pixels. */
 	shownSize: Dimensions;
 	getOptions(): Readonly<IPdfReaderPublicationOptions>;
-	/** A picture was drawn, or can't be. */
+	/** A picture was drawn, can't be, or can be looked at while it grows. */
 	onChange(): void;
 }
 
