@@ -2,12 +2,7 @@ import type { IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { createFontLoader } from "../preparation/createFontLoader.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import {
-	CustomCssPlugin,
-	TurnVerticalSpacingPlugin,
-	UnsupportedReflowDeclarationRemoverPlugin,
-	UrlLoaderPlugin,
-} from "../stylesheets/stylesheetPlugins.ts";
+import { CustomCssPlugin, createDownwardPlugins, UrlLoaderPlugin } from "../stylesheets/stylesheetPlugins.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
 
 /** In the frame nothing can load the page's object URLs, so all resources are written into the stylesheets. */
@@ -18,12 +13,8 @@ export function createScriptedStylesheetPlugins(
 	return [
 		// Of `epub:switch` the reader sees the default, in chapters without scripts as well.
 		new CustomCssPlugin([":where(case, epub\\:case) {display: none}"], []),
-		// As in chapters without scripts: readers scroll downwards only.
 		...(processedDocument.getReaderDocument().isReflowable()
-			? [
-					new TurnVerticalSpacingPlugin(processedDocument.getSourceDocument()),
-					new UnsupportedReflowDeclarationRemoverPlugin(),
-				]
+			? createDownwardPlugins(processedDocument.getSourceDocument())
 			: []),
 		new UrlLoaderPlugin(areRemoteResourcesAllowed(options), true),
 		createFontLoader(processedDocument, options, true, processedDocument.hasScripts()),

@@ -114,6 +114,14 @@ export class UnsupportedReflowDeclarationRemoverPlugin extends FixedPlugin<"unsu
 	}
 }
 
+/**
+ * For text that flows. Readers go downwards only: vertical text would run out of the page at its side, and columns would send
+ * them back up.
+ */
+export function createDownwardPlugins(document: Document): IStylesheetPlugin[] {
+	return [new TurnVerticalSpacingPlugin(document), new UnsupportedReflowDeclarationRemoverPlugin()];
+}
+
 export class UrlLoaderPlugin extends FixedPlugin<"urlLoader"> {
 	/** With `inline` the resources are written into the stylesheets as data URLs. */
 	constructor(allowRemoteResources: boolean, inline: boolean) {

@@ -10,9 +10,8 @@ import { loadImageSources } from "../preparation/loadImageSources.ts";
 import { healLosses } from "../resources/healLosses.ts";
 import { BackgroundImageFilterPlugin } from "../stylesheets/BackgroundImageFilterPlugin.ts";
 import {
+	createDownwardPlugins,
 	DefaultReflowableCssPlugin,
-	TurnVerticalSpacingPlugin,
-	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
 } from "../stylesheets/stylesheetPlugins.ts";
 import { SameOriginDocumentView } from "./SameOriginDocumentView.ts";
@@ -43,14 +42,7 @@ export async function prepareSameOriginDocumentView(
 					]
 				: [backgroundImageFilter],
 			pass3Plugins: [
-				// Readers scroll downwards only: vertical text would run out of the page at its side, and columns would
-				// send them back up.
-				...(reflowable
-					? [
-							new TurnVerticalSpacingPlugin(processedDocument.getSourceDocument()),
-							new UnsupportedReflowDeclarationRemoverPlugin(),
-						]
-					: []),
+				...(reflowable ? createDownwardPlugins(processedDocument.getSourceDocument()) : []),
 				new UrlLoaderPlugin(allowRemote, false),
 				fontLoader,
 			],

@@ -14,10 +14,9 @@ import {
 	SiblingSelectorRewriterPlugin,
 } from "../../documents/stylesheets/resultPlugins.ts";
 import {
+	createDownwardPlugins,
 	DefaultReflowableCssPlugin,
 	FirstPseudoSelectorRewriterPlugin,
-	TurnVerticalSpacingPlugin,
-	UnsupportedReflowDeclarationRemoverPlugin,
 	UrlLoaderPlugin,
 } from "../../documents/stylesheets/stylesheetPlugins.ts";
 import { ReflowedDocumentView } from "./ReflowedDocumentView.ts";
@@ -51,8 +50,7 @@ export async function prepareReflowedDocumentView(
 			pass3Plugins: [
 				new FirstPseudoSelectorRewriterPlugin(),
 				siblingRewriter,
-				new TurnVerticalSpacingPlugin(processedDocument.getSourceDocument()),
-				new UnsupportedReflowDeclarationRemoverPlugin(),
+				...createDownwardPlugins(processedDocument.getSourceDocument()),
 				new UrlLoaderPlugin(allowRemote, isInline),
 				fontLoader,
 			],
