@@ -1,9 +1,17 @@
 import { readFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { flatPageTrees, listTest } from "./flatPageTrees.mjs";
 import { drawingLimits, workerLimits } from "./pdfLimits.mjs";
 
-const pathCutter = join(import.meta.dirname, "../src/pdf/library/cutPath.ts");
+/** What the changed library calls in its worker. */
+const workerImports = [
+	"containers/fonts/isHeavyFont",
+	"pdf/library/cutPath",
+	"pdf/library/reducePicture",
+].map((path) => {
+	const file = join(import.meta.dirname, `../src/${path}.ts`);
+	return `import { ${basename(path)} } from ${JSON.stringify(file)};`;
+});
 
 /** For the bundles that hold the PDF library: its part in the page or its worker. */
 export const changedPdfLibrary = {
@@ -14,11 +22,9 @@ export const changedPdfLibrary = {
 			loader: "js",
 		}));
 		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => ({
-			contents: [
-				`import { cutPath } from ${JSON.stringify(pathCutter)};`,
-				readChanged(path, [...flatPageTrees, ...workerLimits]),
-				listTest,
-			].join("\n"),
+			contents: [...workerImports, readChanged(path, [...flatPageTrees, ...workerLimits]), listTest].join(
+				"\n",
+			),
 			loader: "js",
 		}));
 	},

@@ -2,11 +2,9 @@
  * The PDF library draws in the page's thread and rests between the steps of a page, but not within one. A few bytes can
  * make a step endless: letters that are drawings with letters, or a gradient of large triangles on each other.
  */
-const mostInnerSteps = 100_000;
+const mostInnerSteps = 10_000;
 /** The same for letters. Each step can take twenty microseconds. */
-const mostLetterSteps = 25_000;
-/** The page rests behind so many. */
-const longestLetters = 5000;
+const mostLetterSteps = 5000;
 /** Of all lines in such a step, in pixels. */
 const longestInnerLines = 10_000_000;
 /** Of the lines that are drawn between two rests, in pixels. */
@@ -23,6 +21,11 @@ const mostDashes = 100_000;
 const costOfDash = 10;
 /** A picture of 4 million pixels as much as 80,000 of a line. */
 const costOfPixel = 0.02;
+/** Each group, mask and pattern has a canvas of its own, which takes as long as so many steps, and one for so many pixels. */
+const stepsOfCanvas = 10;
+const pixelsOfStep = 3000;
+/** Of a pattern's pieces on each other, in a row. */
+const mostOverlaps = 30;
 /** Of all the shapes that a drawing is cut to at a time, in pixels. */
 const longestClips = 10_000_000;
 const mostClipLetters = 3000;
@@ -30,7 +33,7 @@ const mostClipLetters = 3000;
 /** For its part in the page. */
 export const drawingLimits = [
 	// Ten large pictures take a second.
-	["const EXECUTION_STEPS = 10;", "const EXECUTION_STEPS = 1;"],
+	["const EXECUTION_STEPS = 10;", "const EXECUTION_STEPS = 1;\nlet innerSteps = 0;\nlet drawnLength = 0;"],
 	// Only the page itself has something that goes on with it later.
 	[
 		`    let fnId, fnArgs;
@@ -38,16 +41,15 @@ export const drawingLimits = [
 `,
 		`    let fnId, fnArgs;
     if (continueCallback) {
-      this.innerSteps = 0;
-      this.drawnLength = 0;
+      drawnLength = 0;
     }
-    this.innerSteps ??= 0;
-    this.drawnLength ??= 0;
     while (true) {
-      if (!continueCallback && (
-        ++this.innerSteps > (this.current.font?.isType3Font ? ${mostLetterSteps} : ${mostInnerSteps}) ||
-        this.drawnLength > ${longestInnerLines}
-      )) {
+      if (continueCallback) {
+        innerSteps = 0;
+      } else if (
+        ++innerSteps > (this.current.font?.isType3Font ? ${mostLetterSteps} : ${mostInnerSteps}) ||
+        drawnLength > ${longestInnerLines}
+      ) {
         return i;
       }
 `,
@@ -58,7 +60,7 @@ export const drawingLimits = [
         if (Date.now() > endTime) {
 `,
 		`      if (chunkOperations && ++steps > EXECUTION_STEPS) {
-        if (Date.now() > endTime || this.drawnLength > ${longestStep} || this.innerSteps > ${longestLetters}) {
+        if (Date.now() > endTime || drawnLength > ${longestStep}) {
 `,
 	],
 	[
@@ -66,7 +68,7 @@ export const drawingLimits = [
     this[op](opIdx, path);
 `,
 		`    const transform = getCurrentTransform(this.ctx);
-    this.drawnLength += path.drawnLength * Math.hypot(transform[0], transform[1]);
+    drawnLength += path.drawnLength * Math.hypot(transform[0], transform[1]);
     Util.axialAlignedBoundingBox(minMax, transform, this.current.minMax);
     this[op](opIdx, path);
 `,
@@ -84,7 +86,7 @@ export const drawingLimits = [
       if (dash * scale < ${smallestDash} || dashes > ${mostDashes}) {
         this.ctx.setLineDash([]);
       } else {
-        this.drawnLength += dashes * ${costOfDash};
+        drawnLength += dashes * ${costOfDash};
       }
     }
 `,
@@ -92,14 +94,30 @@ export const drawingLimits = [
 	[
 		`    const scaled = this._scaleImage(imgToPaint, getCurrentTransformInverse(ctx));
 `,
-		`    this.drawnLength += width * height * ${costOfPixel};
+		`    drawnLength += width * height * ${costOfPixel};
+    innerSteps += width * height / ${pixelsOfStep};
     const scaled = this._scaleImage(imgToPaint, getCurrentTransformInverse(ctx));
+`,
+	],
+	[
+		`  getCanvas(id, width, height) {
+`,
+		`  getCanvas(id, width, height) {
+    innerSteps += ${stepsOfCanvas} + width * height / ${pixelsOfStep};
+`,
+	],
+	[
+		`      const ii = redrawHorizontally ? Math.floor(width / xstep) : 0;
+      const jj = redrawVertically ? Math.floor(height / ystep) : 0;
+`,
+		`      const ii = redrawHorizontally ? Math.min(width / xstep, ${mostOverlaps}) : 0;
+      const jj = redrawVertically ? Math.min(height / ystep, ${mostOverlaps}) : 0;
 `,
 	],
 	[
 		`      drawImageAtIntegerCoords(ctx, imgToPaint, entry.x, entry.y, entry.w, entry.h, 0, -1, 1, 1);
 `,
-		`      this.drawnLength += entry.w * entry.h * ${costOfPixel};
+		`      drawnLength += entry.w * entry.h * ${costOfPixel};
       drawImageAtIntegerCoords(ctx, imgToPaint, entry.x, entry.y, entry.w, entry.h, 0, -1, 1, 1);
 `,
 	],
@@ -109,7 +127,7 @@ export const drawingLimits = [
 `,
 		`  admitsClip(path) {
     const { a, b } = this.ctx.getTransform();
-    this.current.clipLength = (this.current.clipLength ?? 0) + path.drawnLength * Math.hypot(a, b);
+    this.current.clipLength = (this.current.clipLength ?? 0) + (path?.drawnLength ?? 0) * Math.hypot(a, b);
     return this.current.clipLength < ${longestClips};
   }
   consumePath(opIdx, path, clipBox) {
@@ -147,6 +165,7 @@ export const drawingLimits = [
     for (const figure of this._figures) {
       drawFigure(data, figure, context);
     }
+    innerSteps += (pixelsLeft * ${gradientShare} - context.pixelsLeft) / ${pixelsOfStep};
     cachedCanvases.gradientPixelsLeft = pixelsLeft * ${1 - gradientShare} + context.pixelsLeft;
 `,
 	],
@@ -170,10 +189,10 @@ const deepestOutline = 100;
 /** The page rests between the steps of a drawing, and a text is one. */
 const longestText = 500;
 /** The same where each letter is a drawing, which can have a thousand lines. */
-const longestDrawnText = 8;
+const longestDrawnText = 4;
 
 /** Of all drawn letters in a font, which come to the page at once. */
-const mostFontSteps = 50_000;
+const mostFontSteps = 20_000;
 
 /** In one character map. Fonts have 65,536 letters at most, but a range can name millions in some bytes. */
 const mostCodes = 200_000;
@@ -182,9 +201,15 @@ const mostCodes = 200_000;
 const mostLayerTests = 1_000_000;
 /** Of one picture, and of those on a page that come before another one: all are kept until it is drawn. */
 const mostPixels = 150_000_000;
+/** In pixels. Larger ones are reduced, to no less than the canvas of a zoomed page has. */
+const largestPicture = 2 ** 25;
 /** In bytes, of anything packed in the file: as many as 90 million pixels take in colour. */
 const longestUnpacked = 2 ** 28;
 const packedPiece = 2 ** 16;
+/** Of fonts whose letters are such code. The others have theirs as lists of points. */
+const firstByteOfCff = 0x4f;
+/** Numbers and commands that draw one letter, with what they call. It takes about three of them for a point. */
+const longestLetterCode = 15_000;
 /** On a page. Each has its file in the memory, even those that come with the library. */
 const mostFonts = 500;
 /** Of the lists in all forms of a file. Many can share a long one, and each has a copy. */
@@ -198,6 +223,30 @@ const mostPages = 100_000;
 
 /** For what the library does in its worker, which would fill the memory or never answer. */
 export const workerLimits = [
+	[
+		`        default:
+          throw new FormatError(\`Font \${type} is not supported\`);
+      }
+`,
+		`        default:
+          throw new FormatError(\`Font \${type} is not supported\`);
+      }
+      if (data[0] !== ${firstByteOfCff} && isHeavyFont(data)) {
+        throw new FormatError("Its letters have too many points.");
+      }
+`,
+	],
+	[
+		`      const value = data[j++];
+      let validationCommand = null;
+`,
+		`      if ((state.steps = (state.steps ?? 0) + 1) > ${longestLetterCode}) {
+        return false;
+      }
+      const value = data[j++];
+      let validationCommand = null;
+`,
+	],
 	[
 		`        streamState.entryNum = i;
 `,
@@ -235,6 +284,19 @@ export const workerLimits = [
     }
     this.optimizer.push(fn, args);
     this.weight++;
+`,
+	],
+	// More of a pattern is never drawn, and all of it comes to the page at once.
+	[
+		`  getIR() {
+    return {
+      fnArray: this.fnArray,
+`,
+		`  getIR() {
+    this.fnArray.splice(${mostInnerSteps});
+    this.argsArray.splice(${mostInnerSteps});
+    return {
+      fnArray: this.fnArray,
 `,
 	],
 	[
@@ -334,6 +396,74 @@ export const workerLimits = [
     this.pixels = pixelsBefore + Math.abs(w * h);
     if (pixelsBefore > ${mostPixels} || (dict.get("IM", "ImageMask") && w * h > ${mostPixels})) {
       const msg = "Image exceeded`,
+	],
+	[
+		`  static needsToBeResized(width, height) {
+`,
+		`  static needsToBeResized(width, height) {
+    if (width * height > ${largestPicture}) {
+      return true;
+    }
+`,
+	],
+	[
+		"Math.sqrt(area / Math.min(maxJPXArea, MAX_AREA))",
+		`Math.sqrt(area / Math.min(maxJPXArea, MAX_AREA, ${largestPicture}))`,
+	],
+	[
+		`    return new ImageResizer(imgData, isMask)._createImage();
+`,
+		`    let factor = 2;
+    while (this.needsToBeResized(imgData.width / factor, imgData.height / factor)) {
+      factor++;
+    }
+    const { data, width, height } = reducePicture(imgData, factor, isMask);
+    const bitmap = await createImageBitmap(new ImageData(data, width, height));
+    return { ...imgData, data: null, bitmap, width, height };
+`,
+	],
+	[
+		`        const data = new Uint8ClampedArray(width * height * 4);
+        convertBlackAndWhiteToRGBA({
+          src: imgArray,
+          dest: data,
+          width,
+          height,
+          nonBlackColor: 0,
+          inverseDecode
+        });
+        return ImageResizer.createImage({
+          kind: ImageKind.RGBA_32BPP,
+          data,
+          width,
+          height,
+          interpolate
+        });
+`,
+		`        return ImageResizer.createImage({ kind: 0, data: imgArray, width, height, interpolate }, inverseDecode);
+`,
+	],
+	// A picture is enlarged to the size of its mask. Scanned text often is such a mask.
+	[
+		`  get drawWidth() {
+    return Math.max(this.width, this.smask?.width || 0, this.mask?.width || 0);
+  }
+  get drawHeight() {
+    return Math.max(this.height, this.smask?.height || 0, this.mask?.height || 0);
+  }
+`,
+		`  get maskSize() {
+    const { width = 0, height = 0 } = this.smask ?? this.mask ?? {};
+    const factor = Math.max(Math.ceil(Math.sqrt(width * height / ${largestPicture})), 1);
+    return [width, height].map(length => Math.floor(length / factor));
+  }
+  get drawWidth() {
+    return Math.max(this.width, this.maskSize[0]);
+  }
+  get drawHeight() {
+    return Math.max(this.height, this.maskSize[1]);
+  }
+`,
 	],
 	// Some formats are unpacked smaller than they are: here it is known.
 	[

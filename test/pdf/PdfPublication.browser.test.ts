@@ -24,7 +24,8 @@ function writePdf(objects: readonly string[]): Uint8Array {
 	return new TextEncoder().encode(`%PDF-1.7\n${body}\ntrailer\n<</Root 1 0 R>>\n%%EOF`);
 }
 
-const stream = (content: string) => `<</Length ${content.length}>>stream\n${content}\nendstream`;
+const stream = (content: string, entries = "") =>
+	`<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`;
 const catalog = "<</Type/Catalog/Pages 2 0 R>>";
 
 /** Each list of pages holds the next one ten times. */
@@ -75,6 +76,20 @@ const endlessFunctions = writePdf([
 			`<</FunctionType 3/Domain[0 1]/Bounds[.5]/Encode[0 1 0 1]/Functions[${`${level + 7} 0 R `.repeat(2)}]>>`,
 	),
 	"<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[1 0 0]/N 1>>",
+]);
+
+/** Each pattern is filled twice with the next one. */
+const endlessPatterns = writePdf([
+	catalog,
+	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
+	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Pattern<</P 5 0 R>>>>/Contents 4 0 R>>",
+	stream("/Pattern cs /P scn 0 0 99 99 re f"),
+	...Array.from({ length: 30 }, (_, level) =>
+		stream(
+			level < 29 ? "/Pattern cs /P scn 0 0 99 99 re f 0 0 99 99 re f" : "0 1 0 rg 0 0 99 99 re f",
+			`/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 99 99]/XStep 99/YStep 99/Resources<</Pattern<</P ${level + 6} 0 R>>>>`,
+		),
+	),
 ]);
 
 describe("A PDF file", () => {
@@ -134,7 +149,7 @@ describe("A PDF file", () => {
 			await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
 		};
 		await draw(endlessLetters);
-		expect(save.mock.calls.length).toBeGreaterThan(10_000);
+		expect(save.mock.calls.length).toBeGreaterThan(1000);
 		expect(save.mock.calls.length).toBeLessThan(1_000_000);
 		publication?.destroy();
 		await draw(endlessLayers);
@@ -142,6 +157,9 @@ describe("A PDF file", () => {
 		publication?.destroy();
 		await draw(endlessFunctions);
 		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([255, 0, 0, 255]);
+		publication?.destroy();
+		await draw(endlessPatterns);
+		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([0, 255, 0, 255]);
 	});
 
 	it("goes on when a chunk fails while it is read", async () => {

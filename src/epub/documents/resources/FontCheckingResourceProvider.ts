@@ -1,6 +1,6 @@
+import { isHeavyFontFile } from "../../../containers/fonts/isHeavyFont.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { isHeavyFontFile } from "../preparation/limits/fonts/isHeavyFont.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 import { OpenTypeFontCheck } from "./OpenTypeFontCheck.ts";
 

@@ -164,10 +164,6 @@ export const chapterLimits = {
 	facesOfCharacter: 50,
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
-	/** Of one letter's outline. Fonts that look scratched have up to 3,000. */
-	pointsOfLetter: 4000,
-	/** Of one font, with more than 1,000 points each. A Chinese text can have all of them on a page. */
-	heavyLetters: 500,
 	/**
 	 * Sizes, weights and the like that the styles name. WebKit takes up to two milliseconds to find a font for each, and finds
 	 * all of them anew when the page changes its height. Books that were made from PDFs have some hundred.

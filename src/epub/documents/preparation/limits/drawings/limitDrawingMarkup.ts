@@ -1,3 +1,4 @@
+import { isHeavyFont } from "../../../../../containers/fonts/isHeavyFont.ts";
 import {
 	attributesOf,
 	childNodesOf,
@@ -8,13 +9,14 @@ import {
 	textContentOf,
 } from "../../../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../../../core/io/MediaType.ts";
+import { urlScheme } from "../../../../../core/url/urlScheme.ts";
 import { hasCostlyDeclarations } from "../../../../../core/xml/hasCostlyDeclarations.ts";
 import { limitComments } from "../../../../../core/xml/limitComments.ts";
 import { parkFields } from "../../../../../core/xml/parkFields.ts";
 import { finishWork, type StepwiseWork } from "../../../../../engine/support/BackgroundWork.ts";
 import { editUrls, writeUrl } from "../../../worker/cssValues.ts";
+import { readDataUrl } from "../../dataUrls.ts";
 import { holdsHugePicture } from "../countPixels.ts";
-import { holdsHeavyFont } from "../fonts/isHeavyFont.ts";
 import { isTooLongDrawing } from "../limitMarkup.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
@@ -89,9 +91,10 @@ function limitStyle(css: string): string {
 	});
 }
 
-/** The same as for drawings, and without fonts that take too long to draw. */
+/** The same as for drawings, and without fonts that take too long to draw, whatever type the URL names. */
 export function limitStyleUrl(url: string): string {
-	return holdsHeavyFont(url) ? "data:," : limitDrawingUrl(url);
+	const isFont = urlScheme(url) === "data" && isHeavyFont(readDataUrl(url));
+	return isFont ? "data:," : limitDrawingUrl(url);
 }
 
 /** URLs of anything else stay as they are, but for those of huge pictures. */

@@ -1,4 +1,4 @@
-import { dataViewOf } from "../../../../../core/util/bytes.ts";
+import { dataViewOf } from "../../core/util/bytes.ts";
 import type { FontTables } from "./readFontTables.ts";
 
 const ComponentFlag = { WORDS: 1, SCALE: 8, MORE: 32, TWO_SCALES: 64, FOUR_SCALES: 128 } as const;

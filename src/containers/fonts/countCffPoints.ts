@@ -1,6 +1,6 @@
-import { chapterLimits } from "../chapterLimits.ts";
 import { type CffList, CffTable } from "./CffTable.ts";
 import { numberLengths, readNumber } from "./cffNumbers.ts";
+import { fontLimits } from "./fontLimits.ts";
 import type { FontTables } from "./readFontTables.ts";
 
 /** What the code of a letter has come to. */
@@ -65,7 +65,7 @@ function run(state: LetterState, list: CffList, index: number, depth: number): b
 					called >= 0 &&
 					called < count &&
 					depth < deepestCall &&
-					state.points + (numbers >> 1) <= chapterLimits.pointsOfLetter &&
+					state.points + (numbers >> 1) <= fontLimits.pointsOfLetter &&
 					run(state, subroutines, called, depth + 1);
 				if (!isRun) {
 					return false;

@@ -1,9 +1,6 @@
-import { Inflater } from "../../../../../containers/zip/worker/Inflater.ts";
-import {
-	createPlatformInflater,
-	inflateByPlatform,
-} from "../../../../../containers/zip/worker/platformInflater.ts";
-import { dataViewOf, joinBytes } from "../../../../../core/util/bytes.ts";
+import { dataViewOf, joinBytes } from "../../core/util/bytes.ts";
+import { Inflater } from "../zip/worker/Inflater.ts";
+import { createPlatformInflater, inflateByPlatform } from "../zip/worker/platformInflater.ts";
 
 /** The tables that say how letters are drawn, by their tags. */
 export type FontTables = ReadonlyMap<string, Uint8Array>;

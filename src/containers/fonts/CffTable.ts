@@ -1,5 +1,5 @@
-import { getOrCreate } from "../../../../../core/collections/getOrCreate.ts";
-import { dataViewOf } from "../../../../../core/util/bytes.ts";
+import { getOrCreate } from "../../core/collections/getOrCreate.ts";
+import { dataViewOf } from "../../core/util/bytes.ts";
 import { numberLengths, readNumber } from "./cffNumbers.ts";
 
 /** Operators of its dictionaries. Those that begin with 12 count from 1200. */

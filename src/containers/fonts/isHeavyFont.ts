@@ -1,12 +1,7 @@
-import { urlScheme } from "../../../../../core/url/urlScheme.ts";
-import { readDataUrl } from "../../dataUrls.ts";
-import { chapterLimits } from "../chapterLimits.ts";
 import { countCffPoints } from "./countCffPoints.ts";
 import { countGlyfPoints } from "./countGlyfPoints.ts";
+import { fontLimits } from "./fontLimits.ts";
 import { type FontTables, fetchFontTables, readFontTables } from "./readFontTables.ts";
-
-/** More than nearly all letters have, even those of fonts that look worn. */
-const pointsOfHeavyLetter = 1000;
 
 /**
  * Whether a browser would take seconds to draw a font's letters, which it does while the page waits. A few bytes can
@@ -30,17 +25,12 @@ export async function isHeavyFontFile(font: Uint8Array): Promise<boolean> {
 	}
 }
 
-/** The same for a font in a data URL, whatever type it names. */
-export function holdsHeavyFont(url: string): boolean {
-	return urlScheme(url) === "data" && isHeavyFont(readDataUrl(url));
-}
-
 function hasHeavyLetters(tables: FontTables): boolean {
 	let heavyLetters = 0;
 	for (const countPoints of [countGlyfPoints, countCffPoints]) {
 		for (const points of countPoints(tables)) {
-			heavyLetters += points > pointsOfHeavyLetter ? 1 : 0;
-			if (points > chapterLimits.pointsOfLetter || heavyLetters > chapterLimits.heavyLetters) {
+			heavyLetters += points > fontLimits.pointsOfHeavyLetter ? 1 : 0;
+			if (points > fontLimits.pointsOfLetter || heavyLetters > fontLimits.heavyLetters) {
 				return true;
 			}
 		}

@@ -1,14 +1,11 @@
 import { deflateSync } from "node:zlib";
 import { describe, expect, it } from "vitest";
-import type { IResourceProvider } from "../../../../../src/core/io/resource.ts";
-import { Uint8ArrayResourceResponse } from "../../../../../src/core/io/resourceResponses.ts";
-import { isHarmlessDrawing } from "../../../../../src/epub/documents/preparation/limits/drawings/drawingMarkup.ts";
-import { limitStyleUrl } from "../../../../../src/epub/documents/preparation/limits/drawings/limitDrawingMarkup.ts";
-import {
-	isHeavyFont,
-	isHeavyFontFile,
-} from "../../../../../src/epub/documents/preparation/limits/fonts/isHeavyFont.ts";
-import { FontCheckingResourceProvider } from "../../../../../src/epub/documents/resources/FontCheckingResourceProvider.ts";
+import { isHeavyFont, isHeavyFontFile } from "../../../src/containers/fonts/isHeavyFont.ts";
+import type { IResourceProvider } from "../../../src/core/io/resource.ts";
+import { Uint8ArrayResourceResponse } from "../../../src/core/io/resourceResponses.ts";
+import { isHarmlessDrawing } from "../../../src/epub/documents/preparation/limits/drawings/drawingMarkup.ts";
+import { limitStyleUrl } from "../../../src/epub/documents/preparation/limits/drawings/limitDrawingMarkup.ts";
+import { FontCheckingResourceProvider } from "../../../src/epub/documents/resources/FontCheckingResourceProvider.ts";
 
 type Tables = Record<string, readonly number[]>;
 
