@@ -115,9 +115,8 @@ export function buildXhtmlProcessedDocument(
 		if (getPalette(readerDocument, context, options)) {
 			transformer.addProcessors([new DrawingInkProcessor()]);
 		}
-		const { enableTextSplit, maxTextNodeLength } = options.textSplitOptions;
-		if (forPagination && enableTextSplit) {
-			transformer.addProcessors([new TextSplitProcessor(maxTextNodeLength)]);
+		if (forPagination && options.textSplitOptions.enableTextSplit) {
+			transformer.addProcessors([new TextSplitProcessor(options.textSplitOptions)]);
 		}
 		const recorder = await transformer.transform(document, new DomMutationRecorder(), true);
 
