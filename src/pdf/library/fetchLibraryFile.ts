@@ -1,5 +1,5 @@
 import { Base64 } from "../../core/util/Base64.ts";
-import { insertScript } from "./insertScript.ts";
+import { insertScript } from "../../engine/support/insertScript.ts";
 
 export type LibraryFileKind = "cmaps" | "standard_fonts" | "wasm";
 

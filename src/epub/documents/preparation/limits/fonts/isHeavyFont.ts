@@ -1,16 +1,10 @@
-import { urlScheme } from "../../../../../core/url/urlScheme.ts";
-import { readDataUrl } from "../../dataUrls.ts";
-import { chapterLimits } from "../chapterLimits.ts";
-import { countCffPoints } from "./countCffPoints.ts";
-import { countGlyfPoints } from "./countGlyfPoints.ts";
-import { type FontTables, fetchFontTables, readFontTables } from "./readFontTables.ts";
-
-/** More than nearly all letters have, even those of fonts that look worn. */
-const pointsOfHeavyLetter = 1000;
+import { hasHeavyLetters } from "./hasHeavyLetters.ts";
+import { fetchFontTables, readFontTables } from "./readFontTables.ts";
+import { isHeavyWoff2, isWoff2 } from "./woff2/isHeavyWoff2.ts";
 
 /**
  * Whether a browser would take seconds to draw a font's letters, which it does while the page waits. A few bytes can
- * describe letters of 50,000 points. Fonts in the format WOFF2 are not looked through.
+ * describe letters of 50,000 points. Fonts packed as WOFF2 take a worker, so only `isHeavyFontFile` knows them.
  */
 export function isHeavyFont(font: Uint8Array): boolean {
 	try {
@@ -23,27 +17,12 @@ export function isHeavyFont(font: Uint8Array): boolean {
 
 /** The same for whoever can wait. */
 export async function isHeavyFontFile(font: Uint8Array): Promise<boolean> {
+	if (isWoff2(font)) {
+		return isHeavyWoff2(font);
+	}
 	try {
 		return hasHeavyLetters(await fetchFontTables(font));
 	} catch {
 		return true;
 	}
-}
-
-/** The same for a font in a data URL, whatever type it names. */
-export function holdsHeavyFont(url: string): boolean {
-	return urlScheme(url) === "data" && isHeavyFont(readDataUrl(url));
-}
-
-function hasHeavyLetters(tables: FontTables): boolean {
-	let heavyLetters = 0;
-	for (const countPoints of [countGlyfPoints, countCffPoints]) {
-		for (const points of countPoints(tables)) {
-			heavyLetters += points > pointsOfHeavyLetter ? 1 : 0;
-			if (points > chapterLimits.pointsOfLetter || heavyLetters > chapterLimits.heavyLetters) {
-				return true;
-			}
-		}
-	}
-	return false;
 }
