@@ -200,9 +200,10 @@ describe("a prepared chapter", () => {
 		vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 		const document = await build({
 			"a.xhtml": chapter(
-				'<script src="b.js">x</script><script id="i">c</script><script/><script src="missing.js"/><script src="https://web.test/d.js"/>',
+				'<script src="b.js">x</script><script id="i">c</script><script/><script src="missing.js"/><script src="https://web.test/d.js"/><script type="module" src="e.js"/>',
 			),
 			"b.js": "b",
+			"e.js": 'import "./b.js"',
 		});
 		expect(document.hasScripts()).toBe(true);
 		const provider = document.getPublicationResources().getResourceProvider();
@@ -213,6 +214,8 @@ describe("a prepared chapter", () => {
 				["data-lumestra-org-src", "b"],
 				["id", "c"],
 				["src", undefined],
+				// Before its own text stands what it imports.
+				["type", "b"],
 			],
 		);
 	});

@@ -14,6 +14,7 @@ import { findLinkHref, findPlatformLink } from "../../behaviours/linkTargets.ts"
 import { IFrameMessageType } from "../../scripted/iframeMessages.ts";
 import { getAppleSystemVersion } from "../appleSystem.ts";
 import type { HostChannel } from "../HostChannel.ts";
+import { showHash } from "../platform/locationShim.ts";
 import { appendToHead } from "../stylesheets.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
 import { createWindowFields, getNodePosition } from "./eventFields.ts";
@@ -78,20 +79,10 @@ function takeLink(event: Event): string {
 		runScriptLink(link);
 		return "";
 	}
-	// WebKit lets the address be written a hundred times in half a minute only, and many links are mere buttons.
-	if (link.startsWith("#") && link !== (location.hash || "#")) {
-		tellHash(link);
+	if (link.startsWith("#")) {
+		showHash(link);
 	}
 	return findLinkHref(element) ?? "";
-}
-
-/** Scripts change what they show by it. A new entry of the history would take the way back from the app. */
-function tellHash(link: string): void {
-	const { hash, href: oldURL } = location;
-	history.replaceState(history.state, "", link);
-	if (location.hash !== hash) {
-		window.dispatchEvent(new HashChangeEvent("hashchange", { oldURL, newURL: location.href }));
-	}
 }
 
 /** Browsers don't run them in sandboxed frames. */
