@@ -156,12 +156,15 @@ export function countAll(root: Element, selector: string): number {
 
 /** Those in CDATA sections as well. */
 export function findTexts(root: Node): Text[] {
-	const texts: Text[] = [];
+	return [...walkTexts(root)];
+}
+
+/** For who may have seen enough before the last one. */
+export function* walkTexts(root: Node): Generator<Text> {
 	const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
 	while (walker.nextNode()) {
-		texts.push(walker.currentNode as Text);
+		yield walker.currentNode as Text;
 	}
-	return texts;
 }
 
 /** The root included. */
