@@ -172,6 +172,13 @@ export function findAllInDocument(document: Document, selector: string): Element
 	return Array.from(Document.prototype.querySelectorAll.call(document, selector));
 }
 
+/** Chromium never lets go of a parsed document with a player in it. This is for those that nobody reads any more. */
+export function dropPlayers(document: Document): void {
+	for (const player of findAllInDocument(document, "audio, video")) {
+		removeNode(player);
+	}
+}
+
 /** Independent of the original, which may be shared. */
 export function cloneDocument(document: Document): Document {
 	return cloneNode(document, true);
