@@ -75,10 +75,12 @@ it("keeps links from leaving the document, and runs those that are scripts", asy
 	await run({
 		body: `<a id="a" href="two.xhtml#x"><b id="near">x</b></a><a id="js" data-lumestra-inline-script-href="javascript:tell('ran 100%')">x</a>
 			<svg xmlns="http://www.w3.org/2000/svg" ${xlink}><a xlink:href="two.xhtml"><text id="svg">x</text></a></svg>
-			<a id="taken" href="three.xhtml">x</a>`,
+			<a id="taken" href="three.xhtml">x</a><p id="host"></p>`,
 		scripts: [
 			`$("taken").onclick = () => false;
-			for (const id of ["near", "svg", "taken", "js"]) send($(id), "click");`,
+			const inside = $("host").attachShadow({ mode: "open" }).appendChild($("near").parentNode.cloneNode());
+			for (const link of [$("near"), $("svg"), $("taken"), $("js"), inside]) send(link, "click", { composed: true });
+			tell(send($("near"), "auxclick"), send($("host"), "auxclick"));`,
 		],
 	});
 	expect(clicks().map(({ href, defaultPrevented }) => [href, defaultPrevented])).toEqual([
@@ -86,8 +88,9 @@ it("keeps links from leaving the document, and runs those that are scripts", asy
 		["", true],
 		["", true],
 		["", true],
+		["two.xhtml#x", true],
 	]);
-	expect(frame.told).toContainEqual(["ran 100%"]);
+	expect(frame.told).toEqual([["ran 100%"], [false, true], ["done"]]);
 });
 
 it("goes to the parts of the document that scripts name by its address", async () => {

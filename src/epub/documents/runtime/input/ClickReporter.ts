@@ -31,6 +31,8 @@ export class ClickReporter {
 		for (const type of ["click", "dblclick"] as const) {
 			interceptor.addHandler(type, (event) => this.#handle(type, event as MouseEvent));
 		}
+		// The middle button opens links in windows of their own, which no sandbox holds.
+		interceptor.addHandler("auxclick", (event) => findLinkedElement(event) && event.preventDefault());
 		const root = rootOf(document);
 		if (root && getAppleSystemVersion() !== null) {
 			interceptor.runUnobserved(() => root.addEventListener("click", () => {}));
@@ -67,14 +69,22 @@ export class ClickReporter {
 	}
 }
 
+/** The first in a link of those that were hit. Outside of a shadow root, nobody sees the links in it as targets. */
+function findLinkedElement(event: Event): Element | undefined {
+	return [...event.composedPath(), event.target].find(
+		(target): target is Element =>
+			target instanceof Node && isElement(target) && findPlatformLink(target) !== null,
+	);
+}
+
 /** Keeps the frame from following the link that was hit, and gives its target. */
 function takeLink(event: Event): string {
-	const element = event.target instanceof Node && isElement(event.target) ? event.target : null;
-	const link = element && findPlatformLink(element);
-	if (!element || link === null) {
+	const element = findLinkedElement(event);
+	if (!element) {
 		return "";
 	}
 	event.preventDefault();
+	const link = findPlatformLink(element) ?? "";
 	if (urlScheme(link) === "javascript") {
 		runScriptLink(link);
 		return "";
