@@ -1,12 +1,13 @@
 import { urlScheme } from "../../../../../core/url/urlScheme.ts";
+import { dataViewOf } from "../../../../../core/util/bytes.ts";
 import { readDataUrl } from "../../dataUrls.ts";
 import { chapterLimits } from "../chapterLimits.ts";
 import { countCffPoints } from "./countCffPoints.ts";
 import { countGlyfPoints } from "./countGlyfPoints.ts";
 import { type FontTables, fetchFontTables, readFontTables } from "./readFontTables.ts";
 
-/** More than nearly all letters have, even those of fonts that look worn. */
-const pointsOfHeavyLetter = 1000;
+/** Letters of plain fonts have fewer. */
+const usualPoints = 350;
 
 /**
  * Whether a browser would take seconds to draw a font's letters, which it does while the page waits. A few bytes can
@@ -14,7 +15,7 @@ const pointsOfHeavyLetter = 1000;
  */
 export function isHeavyFont(font: Uint8Array): boolean {
 	try {
-		return hasHeavyLetters(readFontTables(font));
+		return hasHeavyLetters(font, readFontTables(font));
 	} catch {
 		// Browsers refuse a font that can't be read, and whatever looks broken to us alone may be made so.
 		return true;
@@ -24,7 +25,7 @@ export function isHeavyFont(font: Uint8Array): boolean {
 /** The same for whoever can wait. */
 export async function isHeavyFontFile(font: Uint8Array): Promise<boolean> {
 	try {
-		return hasHeavyLetters(await fetchFontTables(font));
+		return hasHeavyLetters(font, await fetchFontTables(font));
 	} catch {
 		return true;
 	}
@@ -35,15 +36,26 @@ export function holdsHeavyFont(url: string): boolean {
 	return urlScheme(url) === "data" && isHeavyFont(readDataUrl(url));
 }
 
-function hasHeavyLetters(tables: FontTables): boolean {
-	let heavyLetters = 0;
+function hasHeavyLetters(font: Uint8Array, tables: FontTables): boolean {
+	let surplus = 0;
 	for (const countPoints of [countGlyfPoints, countCffPoints]) {
 		for (const points of countPoints(tables)) {
-			heavyLetters += points > pointsOfHeavyLetter ? 1 : 0;
-			if (points > chapterLimits.pointsOfLetter || heavyLetters > chapterLimits.heavyLetters) {
+			surplus += Math.max(points - usualPoints, 0);
+			if (points > chapterLimits.pointsOfLetter) {
 				return true;
 			}
 		}
 	}
-	return false;
+	const { pointsOfLetter, pointsOfByte } = chapterLimits;
+	return surplus > pointsOfLetter && !hasDifferentBytes(font, surplus / pointsOfByte);
+}
+
+/** Whether there are so many. Those that repeat others pack into nothing, and make a small book heavy. */
+function hasDifferentBytes(font: Uint8Array, count: number): boolean {
+	const view = dataViewOf(font);
+	const words = new Set<number>();
+	for (let position = 0; position + 4 <= font.length && words.size * 4 < count; position += 4) {
+		words.add(view.getUint32(position));
+	}
+	return words.size * 4 >= count;
 }
