@@ -50,7 +50,7 @@ export const chapterLimits = {
 	/** One that holds more gets the direction of its first letter. */
 	elementsWithAutomaticDirection: 1000,
 	/** Elements without content. They take no height, so all would belong to one page. */
-	emptyInARow: 1000,
+	emptyInARow: 500,
 
 	// Text
 	/** Accents and vowel signs on one letter. */
@@ -166,8 +166,11 @@ export const chapterLimits = {
 	fontFamilies: 300,
 	/** Of one letter's outline. Fonts that look scratched have up to 3,000. */
 	pointsOfLetter: 4000,
-	/** Of one font, with more than 1,000 points each. A Chinese text can have all of them on a page. */
-	heavyLetters: 500,
+	/**
+	 * Of ornate letters, for each byte of their font. Browsers draw them anew in each size. Fonts that look worn have one, and
+	 * those that say the same for each letter have hundreds.
+	 */
+	pointsOfByte: 2,
 	/**
 	 * Sizes, weights and the like that the styles name. WebKit takes up to two milliseconds to find a font for each, and finds
 	 * all of them anew when the page changes its height. Books that were made from PDFs have some hundred.

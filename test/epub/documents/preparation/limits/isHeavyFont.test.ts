@@ -133,9 +133,11 @@ describe("a font whose letters take browsers seconds is known, unlike others", (
 		expect([honest, heavy].map(isHeavy)).toEqual([false, true]);
 	});
 
-	it("also by many letters that are heavy together", () => {
-		expect(isHeavyFont(createFont(createTrueType(1500, ...new Array<number>(400).fill(1))))).toBe(false);
-		expect(isHeavyFont(createFont(createTrueType(1500, ...new Array<number>(600).fill(1))))).toBe(true);
+	it("also by letters that are ornate, and all alike", () => {
+		const letters = createTrueType(1500, ...new Array<number>(20).fill(1));
+		const others = Array.from({ length: 12_000 }, (_, index) => u16(index)).flat();
+		expect(isHeavyFont(createFont({ ...letters, glyf: [...(letters.glyf ?? []), ...others] }))).toBe(false);
+		expect(isHeavyFont(createFont(letters))).toBe(true);
 	});
 });
 
