@@ -7,6 +7,7 @@ import { changedPdfLibrary } from "./changedPdfLibrary.mjs";
 import { browserFloor, bundleEmbeddedScript, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
 
 const root = join(import.meta.dirname, "..");
+const { dependencies } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"));
 /** In bytes. Every document that runs scripts holds a copy of the second one. */
 const sizeLimits = [
 	["src/epub/documents/worker/main.ts", bundleScript, 100_000],
@@ -18,6 +19,7 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 	mkdirSync(folder, { recursive: true });
 	const scripts = [
 		{ in: join(root, "src/bridge/main.ts"), out: "reader" },
+		{ in: join(root, "src/containers/fonts/woff2/main.ts"), out: "woff2" },
 		{ in: join(root, "src/pdf/library/main.ts"), out: "pdf" },
 		{ in: join(root, "src/pdf/library/takeWorker.ts"), out: "pdf/worker" },
 	];
@@ -37,6 +39,9 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 	writePdfFiles(join(folder, "pdf"));
 	for (const name of ["reader.html", "reader.css"]) {
 		cpSync(join(root, "src/bridge", name), join(folder, name));
+	}
+	for (const name of Object.keys(dependencies)) {
+		cpSync(join(root, "node_modules", name, "LICENSE"), join(folder, "licenses", `${name}.txt`));
 	}
 	for (const { out } of scripts) {
 		refuseLookbehind(join(folder, `${out}.js`));

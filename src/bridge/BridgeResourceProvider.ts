@@ -14,25 +14,26 @@ import { URLUtils } from "../core/url/URLUtils.ts";
 import type { INativeResourceMetadata } from "./BridgeUrls.ts";
 import { sendGetRequest, sendHeadRequest } from "./http.ts";
 
-export interface BridgeResourceProviderSettings {
-	/** What the host serves; null when it doesn't say. */
-	resourceManifest: readonly INativeResourceMetadata[] | null;
-	useXLumestraRangeHeader: boolean;
-	/** Whether elements of a document may load the URLs by themselves. */
-	allowRequestsFromHtmlElements: boolean;
-}
-
 /** The resources of a publication that the host serves one by one at intercepted URLs. */
 export class BridgeResourceProvider implements IResourceProvider {
 	readonly #baseUrl: URL;
-	readonly #settings: BridgeResourceProviderSettings;
 	readonly #manifest: IResourceMetadata[] | null;
+	readonly #useXLumestraRangeHeader: boolean;
+	/** Whether elements of a document may load the URLs by themselves. */
+	readonly #allowRequestsFromHtmlElements: boolean;
 	readonly #byPath = new FilesByPath<IResourceMetadata>();
 
-	constructor(baseUrl: URL, settings: BridgeResourceProviderSettings) {
+	/** The manifest lists what the host serves; null when it doesn't say. */
+	constructor(
+		baseUrl: URL,
+		resourceManifest: readonly INativeResourceMetadata[] | null,
+		useXLumestraRangeHeader: boolean,
+		allowRequestsFromHtmlElements: boolean,
+	) {
 		this.#baseUrl = baseUrl;
-		this.#settings = settings;
-		this.#manifest = settings.resourceManifest && this.#readManifest(settings.resourceManifest);
+		this.#manifest = resourceManifest && this.#readManifest(resourceManifest);
+		this.#useXLumestraRangeHeader = useXLumestraRangeHeader;
+		this.#allowRequestsFromHtmlElements = allowRequestsFromHtmlElements;
 	}
 
 	acceptsUrl(url: URL | string): boolean {
@@ -48,7 +49,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 		return sendGetRequest(metadata?.url ?? target, {
 			metadata,
 			requestOptions: options,
-			useXLumestraRangeHeader: this.#settings.useXLumestraRangeHeader,
+			useXLumestraRangeHeader: this.#useXLumestraRangeHeader,
 		});
 	}
 
@@ -72,7 +73,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 	}
 
 	isUrlSupportedByBrowser(url: URL | string): boolean {
-		return this.#settings.allowRequestsFromHtmlElements && this.acceptsUrl(url) && !hidesWayUp(url);
+		return this.#allowRequestsFromHtmlElements && this.acceptsUrl(url) && !hidesWayUp(url);
 	}
 
 	/** Throws for a text that is no URL. */

@@ -32,12 +32,8 @@ export abstract class NativeBridge {
 		this.#defaultRequestTimeout = defaultRequestTimeout;
 	}
 
-	/** Hands an envelope's text to the host. */
-	abstract sendText(text: string): void;
-
-	sendEnvelope(envelope: INativeBridgeEnvelope): void {
-		this.sendText(JSON.stringify(envelope));
-	}
+	/** Hands an envelope to the host as text. That of a long list comes along, since it was written bit by bit. */
+	abstract sendEnvelope(envelope: INativeBridgeEnvelope, text?: string): void;
 
 	addChannel(channel: IBridgeChannel): void {
 		const id = channel.getChannelId();
@@ -95,7 +91,7 @@ export abstract class NativeBridge {
 		}
 		const text = await longText;
 		if (isWanted()) {
-			this.sendText(text);
+			this.sendEnvelope(envelope, text);
 		}
 	}
 
@@ -178,17 +174,18 @@ export abstract class NativeBridge {
 	}
 
 	async #answer(id: number, channel: IBridgeChannel, payload: BridgePayload): Promise<void> {
-		let text: string;
+		let envelope: INativeBridgeEnvelope;
+		let text: string | undefined;
 		try {
 			const data = await channel.handleIncomingRequest?.(payload);
-			const envelope = { data, id, type: "RESPONSE_SUCCESS" } as const;
+			envelope = { data, id, type: "RESPONSE_SUCCESS" };
 			const longText = writeLongList(envelope);
 			// In here, since an answer may have no text.
 			text = longText ? await longText : JSON.stringify(envelope);
 		} catch (error) {
-			text = JSON.stringify({ data: createErrorResponse(error), id, type: "RESPONSE_ERROR" });
+			envelope = { data: createErrorResponse(error), id, type: "RESPONSE_ERROR" };
 		}
-		this.sendText(text);
+		this.sendEnvelope(envelope, text);
 	}
 
 	#handleResponse(envelope: INativeBridgeEnvelope): void {

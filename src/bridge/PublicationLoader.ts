@@ -103,11 +103,12 @@ export class PublicationLoader {
 		const drmManager = new DrmManager((response) => response);
 		const open = async () => {
 			const baseUrl = BridgeUrls.getResourceProviderUrl(this.#surroundings.useCustomProtocols, providerId);
-			const provider = new BridgeResourceProvider(new URL(baseUrl), {
-				resourceManifest: readManifest(settings),
-				useXLumestraRangeHeader: readFlag(settings, "useXLumestraRangeHeader"),
-				allowRequestsFromHtmlElements: readFlag(settings, "allowRequestsFromHtmlElements"),
-			});
+			const provider = new BridgeResourceProvider(
+				new URL(baseUrl),
+				readManifest(settings),
+				readFlag(settings, "useXLumestraRangeHeader"),
+				readFlag(settings, "allowRequestsFromHtmlElements"),
+			);
 			const container = await EpubOcfResourceProvider.createFromBackingResourceProvider(
 				provider,
 				signature,

@@ -42,7 +42,7 @@ export class RandomAccessDataSourceChannel extends BridgeChannel {
 		sourceId: number,
 		start: number,
 		end: number,
-		signal: AbortSignal,
+		signal = new AbortController().signal,
 	): Promise<Uint8Array> {
 		if (this.#enableNativeDataSourceRequests) {
 			const url = BridgeUrls.getRandomAccessDataSourceUrl(this.#useCustomProtocols, sourceId, start, end);

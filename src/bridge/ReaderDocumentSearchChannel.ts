@@ -144,12 +144,15 @@ export class ReaderDocumentSearchChannel extends BridgeChannel {
 			record.agent?.destroy();
 			record.agent =
 				query &&
-				new SearchAgent(this.#view, query, record.queue, {
-					onAdd: (readerDocument, items) =>
+				new SearchAgent(
+					this.#view,
+					query,
+					record.queue,
+					(readerDocument, items) =>
 						this.#report(agentId, readerDocument, "ISearchAgentReplaceAnnotationsNotification", { items }),
-					onRemove: (readerDocument) =>
+					(readerDocument) =>
 						this.#report(agentId, readerDocument, "ISearchAgentRemoveAnnotationsNotification"),
-				});
+				);
 		}
 	}
 

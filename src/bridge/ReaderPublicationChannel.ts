@@ -8,6 +8,7 @@ import type {
 import type { IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
 import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
 import type { ReaderView } from "../engine/view/ReaderView.ts";
+import type { AnnotationLayerChannel } from "./AnnotationLayerChannel.ts";
 import { BridgeChannel } from "./BridgeChannel.ts";
 import { NativeSdkError } from "./bridgeErrors.ts";
 import type { ContentPositionTimelineChannel } from "./ContentPositionTimelineChannel.ts";
@@ -20,7 +21,8 @@ import { readList, readNumber, readOptionalRecord, readRecord, readText } from "
 import { ResourceStreams } from "./ResourceStreams.ts";
 import { createResponse, rejectUnexpectedRequest } from "./responses.ts";
 import type { SyncMediaChannel } from "./SyncMediaChannel.ts";
-import type { TtsTimelines } from "./TtsTimelines.ts";
+import type { TtsSynthesizerChannel } from "./TtsSynthesizerChannel.ts";
+import { TtsTimelines } from "./TtsTimelines.ts";
 import { warnOfUnexpectedNotification, warnOfUnexpectedOptions } from "./unexpectedNames.ts";
 
 type PublicationRequest = (
@@ -38,8 +40,8 @@ type SyncMediaTimelineFactory = (
 export class ReaderPublicationChannel extends BridgeChannel {
 	readonly #view: Pick<ReaderView, "getReaderPublications" | "refresh">;
 	readonly #readerPublications: ReadonlyMap<number, IReaderPublication>;
-	readonly #contentPositionTimelineChannel: ContentPositionTimelineChannel;
 	readonly #syncMediaChannel: SyncMediaChannel;
+	readonly #contentPositionTimelineChannel: ContentPositionTimelineChannel;
 	readonly #ttsTimelines: TtsTimelines;
 	readonly #streams = new ResourceStreams();
 	/** By publication id. */
@@ -48,16 +50,17 @@ export class ReaderPublicationChannel extends BridgeChannel {
 	constructor(
 		view: Pick<ReaderView, "getReaderPublications" | "refresh">,
 		readerPublications: ReadonlyMap<number, IReaderPublication>,
-		contentPositionTimelineChannel: ContentPositionTimelineChannel,
 		syncMediaChannel: SyncMediaChannel,
-		ttsTimelines: TtsTimelines,
+		contentPositionTimelineChannel: ContentPositionTimelineChannel,
+		ttsSynthesizerChannel: TtsSynthesizerChannel,
+		annotationLayerChannel: Pick<AnnotationLayerChannel, "getAnnotationLayer">,
 	) {
 		super();
 		this.#view = view;
 		this.#readerPublications = readerPublications;
-		this.#contentPositionTimelineChannel = contentPositionTimelineChannel;
 		this.#syncMediaChannel = syncMediaChannel;
-		this.#ttsTimelines = ttsTimelines;
+		this.#contentPositionTimelineChannel = contentPositionTimelineChannel;
+		this.#ttsTimelines = new TtsTimelines(ttsSynthesizerChannel, annotationLayerChannel);
 	}
 
 	getChannelId(): ChannelId {

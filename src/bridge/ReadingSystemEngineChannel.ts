@@ -16,10 +16,9 @@ import { ResourceProviderChannel } from "./ResourceProviderChannel.ts";
 import { rejectUnexpectedRequest } from "./responses.ts";
 import { SyncMediaChannel } from "./SyncMediaChannel.ts";
 import { TtsSynthesizerChannel } from "./TtsSynthesizerChannel.ts";
-import { TtsTimelines } from "./TtsTimelines.ts";
 import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 import { ViewChannel } from "./view/ViewChannel.ts";
-import type { WarmUp } from "./warmup/WarmUp.ts";
+import { WarmUp } from "./warmup/WarmUp.ts";
 
 /** The host's first channel. Its configuration makes the engine, the view and all other channels. */
 export class ReadingSystemEngineChannel extends BridgeChannel {
@@ -29,9 +28,9 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 	#loader: PublicationLoader | null = null;
 	#syncMedia: { channel: SyncMediaChannel; engine: ReadingSystemEngine } | null = null;
 	#searchChannel: ReaderDocumentSearchChannel | null = null;
-	readonly #warmUp: Pick<WarmUp, "release" | "stop">;
+	readonly #warmUp: WarmUp;
 
-	constructor(warmUp: Pick<WarmUp, "release" | "stop">) {
+	constructor(warmUp = new WarmUp()) {
 		super();
 		this.#warmUp = warmUp;
 	}
@@ -89,7 +88,7 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 		const syncMediaChannel = new SyncMediaChannel();
 		this.#syncMedia = { channel: syncMediaChannel, engine };
 		const annotationLayerChannel = new AnnotationLayerChannel(mainView);
-		new ViewChannel(mainView, this.#readerPublications, annotationLayerChannel, syncMediaChannel);
+		new ViewChannel(mainView, this.#readerPublications, syncMediaChannel, annotationLayerChannel);
 		this.#searchChannel = new ReaderDocumentSearchChannel(
 			engine.getReaderDocumentSearch(),
 			mainView,
@@ -108,9 +107,10 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			readerPublicationChannel: new ReaderPublicationChannel(
 				mainView,
 				this.#readerPublications,
-				contentPositionTimelineChannel,
 				syncMediaChannel,
-				new TtsTimelines(ttsSynthesizerChannel, annotationLayerChannel),
+				contentPositionTimelineChannel,
+				ttsSynthesizerChannel,
+				annotationLayerChannel,
 			),
 			readerPublications: this.#readerPublications,
 			useCustomProtocols,
@@ -148,8 +148,9 @@ export class ReadingSystemEngineChannel extends BridgeChannel {
 			return;
 		}
 		const { channel, engine } = this.#syncMedia;
-		engine.destroySyncMediaPlayer(channel.getSyncMediaPlayer(playerId));
-		channel.removeDestroyedSyncMediaPlayer(playerId);
+		const player = channel.getSyncMediaPlayer(playerId);
+		engine.destroySyncMediaPlayer(player);
+		channel.removeDestroyedSyncMediaPlayer(player, playerId);
 	}
 
 	#getLoader(): PublicationLoader {

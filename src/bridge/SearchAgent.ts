@@ -11,33 +11,31 @@ export type SearchedView = Pick<
 	"addEngineEventListener" | "getReaderDocumentsLoadedForRendering" | "removeEngineEventListener"
 >;
 
-export interface SearchAgentCallbacks {
-	/** Both settle when the news are sent. */
-	onAdd(readerDocument: IReaderDocument, hits: readonly SearchHit[]): Promise<void>;
-	onRemove(readerDocument: IReaderDocument): Promise<void>;
-}
-
 /** Tells which hits of one query lie in the documents that the view has loaded. */
 export class SearchAgent {
 	readonly #view: SearchedView;
 	readonly #query: TextSearchQuery;
 	/** Shared with the agents before and after this one, so that their news come in order. */
 	readonly #queue: AsyncTaskQueue;
-	readonly #callbacks: SearchAgentCallbacks;
+	readonly #onAdd: (readerDocument: IReaderDocument, hits: readonly SearchHit[]) => Promise<void>;
+	readonly #onRemove: (readerDocument: IReaderDocument) => Promise<void>;
 	/** Their hits were told, and not taken back yet. */
 	readonly #activeDocuments = new Set<IReaderDocument>();
 	#destroyed = false;
 
+	/** Both functions settle when the news are sent. */
 	constructor(
 		view: SearchedView,
 		query: TextSearchQuery,
 		queue: AsyncTaskQueue,
-		callbacks: SearchAgentCallbacks,
+		onAdd: (readerDocument: IReaderDocument, hits: readonly SearchHit[]) => Promise<void>,
+		onRemove: (readerDocument: IReaderDocument) => Promise<void>,
 	) {
 		this.#view = view;
 		this.#query = query;
 		this.#queue = queue;
-		this.#callbacks = callbacks;
+		this.#onAdd = onAdd;
+		this.#onRemove = onRemove;
 		view.addEngineEventListener("readerDocumentLoaded", this.#handleLoaded);
 		view.addEngineEventListener("readerDocumentUnloaded", this.#handleUnloaded);
 		for (const readerDocument of view.getReaderDocumentsLoadedForRendering()) {
@@ -83,13 +81,13 @@ export class SearchAgent {
 		}
 		if (!this.#destroyed) {
 			this.#activeDocuments.add(readerDocument);
-			await this.#callbacks.onAdd(readerDocument, hits);
+			await this.#onAdd(readerDocument, hits);
 		}
 	}
 
 	async #remove(readerDocument: IReaderDocument): Promise<void> {
 		if (this.#activeDocuments.delete(readerDocument)) {
-			await this.#callbacks.onRemove(readerDocument);
+			await this.#onRemove(readerDocument);
 		}
 	}
 }

@@ -20,6 +20,8 @@ import { warnOfUnexpectedNotification } from "./unexpectedNames.ts";
 /** Keeps the timelines and players that the host names by its own ids, and lets it drive them. */
 export class SyncMediaChannel extends BridgeChannel {
 	readonly #idToPlayerStateMap = new Map<number, SyncMediaPlayerState>();
+	/** The host hears nothing more of them. */
+	readonly #removedPlayers = new WeakSet<SyncMediaPlayer>();
 	readonly #timelineIdMap = new Map<number, ISyncMediaTimeline>();
 	readonly #openRequests = new OpenRequests<IReaderPublication>();
 
@@ -47,7 +49,11 @@ export class SyncMediaChannel extends BridgeChannel {
 	addSyncMediaPlayer(player: SyncMediaPlayer, playerId: number): void {
 		const state = { pausedStateCounter: 0, player, playerId };
 		this.#idToPlayerStateMap.set(playerId, state);
-		forwardSyncMediaEvents(state, (message) => this.sendNotification(message));
+		forwardSyncMediaEvents(state, (message) => {
+			if (!this.#removedPlayers.has(player)) {
+				this.sendNotification(message);
+			}
+		});
 	}
 
 	getSyncMediaPlayer(playerId: number): SyncMediaPlayer {
@@ -58,8 +64,9 @@ export class SyncMediaChannel extends BridgeChannel {
 		return state.player;
 	}
 
-	removeDestroyedSyncMediaPlayer(playerId: number): void {
+	removeDestroyedSyncMediaPlayer(player: SyncMediaPlayer, playerId: number): void {
 		this.#idToPlayerStateMap.delete(playerId);
+		this.#removedPlayers.add(player);
 	}
 
 	/**

@@ -1,6 +1,6 @@
-import type { IReaderViewAnnotationLayer } from "../engine/contracts/annotations.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { ISyncMediaTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
+import type { AnnotationLayerChannel } from "./AnnotationLayerChannel.ts";
 import type { BridgePayload } from "./envelopes.ts";
 import { readNumber, readOptionalNumber, readOptionalRecord } from "./payloadFields.ts";
 import { readReaderDocuments } from "./readReaderDocuments.ts";
@@ -8,16 +8,12 @@ import type { TtsSynthesizerChannel } from "./TtsSynthesizerChannel.ts";
 import type { TtsSynthesizerProxy } from "./TtsSynthesizerProxy.ts";
 
 type Synthesizers = Pick<TtsSynthesizerChannel, "createTtsSynthesizerProxy" | "destroyTtsSynthesizerProxy">;
+type AnnotationLayers = Pick<AnnotationLayerChannel, "getAnnotationLayer">;
 
 interface TtsTimelineRecord {
 	readonly publicationId: number;
 	readonly synthesizerId: number;
 	readonly synthesizer: TtsSynthesizerProxy;
-}
-
-interface AnnotationLayers {
-	/** Throws for an id that the host has given to no layer. */
-	getAnnotationLayer(layerId: number): IReaderViewAnnotationLayer;
 }
 
 /** The timelines by which publications are read aloud, each with a synthesizer of the host. */

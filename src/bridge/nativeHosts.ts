@@ -1,4 +1,5 @@
 import { NativeBridgeError, NativeBridgeErrorType } from "./bridgeErrors.ts";
+import type { INativeBridgeEnvelope } from "./envelopes.ts";
 import { NativeBridge } from "./NativeBridge.ts";
 
 declare global {
@@ -30,7 +31,7 @@ export class IosNativeBridge extends NativeBridge {
 		return Boolean(window.webkit?.messageHandlers?.lumestra);
 	}
 
-	sendText(text: string): void {
+	sendEnvelope(envelope: INativeBridgeEnvelope, text = JSON.stringify(envelope)): void {
 		try {
 			window.webkit?.messageHandlers?.lumestra?.postMessage(text);
 		} catch (error) {
@@ -51,7 +52,7 @@ export class AndroidNativeBridge extends NativeBridge {
 		return Boolean(window.__lumestraAndroid);
 	}
 
-	sendText(text: string): void {
+	sendEnvelope(envelope: INativeBridgeEnvelope, text = JSON.stringify(envelope)): void {
 		window.__lumestraAndroid?.handleMessage(text);
 	}
 }

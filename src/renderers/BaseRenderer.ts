@@ -21,7 +21,7 @@ export interface RendererKind<Options, Runtime> {
 /** Keeps a renderer's options and its live runtimes, in the order of their making. */
 export abstract class BaseRenderer<
 	Options extends { ignoreAspectRatio: boolean; name: string },
-	Runtime extends RendererRuntime,
+	Runtime extends RendererRuntime & { setOptions(options: Options): void },
 > implements IRenderer
 {
 	readonly #kind: RendererKind<Options, Runtime>;
@@ -35,7 +35,6 @@ export abstract class BaseRenderer<
 	}
 
 	protected abstract buildRuntime(host: IRendererRuntimeHost): Runtime;
-	protected abstract passOptions(runtime: Runtime, options: Options): void;
 	/** The size that a runtime gives its pages; for a book, the size of the open book. */
 	protected abstract getPageSize(readerViewDimensions: Dimensions, rule: PageFitRule): Dimensions;
 
@@ -93,10 +92,7 @@ export abstract class BaseRenderer<
 	setOptions(options: OptionsPatch<Options>): void {
 		const { createDefaultOptions } = this.#kind;
 		this.#options = mergeOptions(mergeOptions(options, this.#options, true), createDefaultOptions());
-		const runtime = this.#runtimes[this.#runtimes.length - 1];
-		if (runtime) {
-			this.passOptions(runtime, this.#options);
-		}
+		this.#runtimes[this.#runtimes.length - 1]?.setOptions(this.#options);
 	}
 
 	protected getPageSizeFor(host: IRendererRuntimeHost): Dimensions {

@@ -19,7 +19,7 @@ export class RecordingBridge extends NativeBridge {
 		return bridge;
 	}
 
-	sendText(text: string): void {
+	sendEnvelope(envelope: INativeBridgeEnvelope, text = JSON.stringify(envelope)): void {
 		const received = JSON.parse(text) as INativeBridgeEnvelope;
 		this.sent.push(received);
 		this.onSend(received);

@@ -74,7 +74,7 @@ it("drives the player it is told, and no other", async () => {
 
 	expect(() => notify("SetVolume", { playerId: 8, volume: 1 })).toThrow("No SyncMediaPlayer with id 8");
 	engine.destroySyncMediaPlayer(player);
-	channel.removeDestroyedSyncMediaPlayer(7);
+	channel.removeDestroyedSyncMediaPlayer(player, 7);
 	expect(() => notify("SeekToNextSegment")).toThrow("INVALID_SYNC_MEDIA_PLAYER_ID");
 	expect(await takeMessages()).toEqual([]);
 });

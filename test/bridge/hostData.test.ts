@@ -110,9 +110,8 @@ describe("a book that the host keeps", () => {
 
 describe("resources that the host serves", () => {
 	const baseUrl = new URL(BridgeUrls.getResourceProviderUrl(true, 4));
-	const settings = { useXLumestraRangeHeader: false, allowRequestsFromHtmlElements: false };
-	const create = (resourceManifest: object[] | null, more = {}) =>
-		new BridgeResourceProvider(baseUrl, { ...settings, resourceManifest, ...more });
+	const create = (resourceManifest: object[] | null, allowRequestsFromHtmlElements = false) =>
+		new BridgeResourceProvider(baseUrl, resourceManifest, false, allowRequestsFromHtmlElements);
 
 	it("are found whatever the letter case, under the host's own name", async () => {
 		const provider = create([{ path: "OEBPS/Ch 1.xhtml", mediaType: "text/html" }]);
@@ -141,7 +140,7 @@ describe("resources that the host serves", () => {
 
 	it("may be loaded by a document's elements only where the host allows it", () => {
 		expect(create(null).isUrlSupportedByBrowser("a")).toBe(false);
-		const provider = create(null, { allowRequestsFromHtmlElements: true });
+		const provider = create(null, true);
 		expect(provider.isUrlSupportedByBrowser("a")).toBe(true);
 		expect(provider.isUrlSupportedByBrowser("https://example.org/a")).toBe(false);
 	});

@@ -4,7 +4,6 @@ import type { BridgePayload } from "../../src/bridge/envelopes.ts";
 import { ReaderPublicationChannel } from "../../src/bridge/ReaderPublicationChannel.ts";
 import { SyncMediaChannel } from "../../src/bridge/SyncMediaChannel.ts";
 import { TtsSynthesizerChannel } from "../../src/bridge/TtsSynthesizerChannel.ts";
-import { TtsTimelines } from "../../src/bridge/TtsTimelines.ts";
 import type { IReaderViewAnnotationLayer } from "../../src/engine/contracts/annotations.ts";
 import type { IReaderPublication } from "../../src/engine/contracts/publication.ts";
 import type { ITtsSynthesizerContext } from "../../src/engine/syncmedia/tts/ITtsSynthesizer.ts";
@@ -115,9 +114,10 @@ describe("A read-aloud timeline of the host", () => {
 				[5, publication],
 				[6, nextBook],
 			]),
-			new ContentPositionTimelineChannel(),
 			syncMediaChannel,
-			new TtsTimelines(new TtsSynthesizerChannel(), { getAnnotationLayer: () => layer }),
+			new ContentPositionTimelineChannel(),
+			new TtsSynthesizerChannel(),
+			{ getAnnotationLayer: () => layer },
 		);
 		const request = (fields: object = {}) =>
 			channel.handleIncomingRequest({

@@ -128,8 +128,8 @@ it("marks the hits of a new query without looking for the rest of the old one's"
 		},
 	};
 	const queue = new AsyncTaskQueue(1);
-	const callbacks = { onAdd: async () => {}, onRemove: async () => {} };
-	const agent = new SearchAgent(view as never, new CustomSearchQuery(endless), queue, callbacks);
+	const tell = async () => {};
+	const agent = new SearchAgent(view as never, new CustomSearchQuery(endless), queue, tell, tell);
 	await vi.waitFor(() => expect(hits).toBeGreaterThan(1));
 	agent.destroy();
 	await queue.scheduleTask(async () => {});

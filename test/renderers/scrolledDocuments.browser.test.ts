@@ -13,9 +13,14 @@ const pageHeight = 800;
 const pages = 5;
 const height = pages * pageHeight;
 
+/** Nobody knows what is in view of a document that scripts have changed. */
+let isChanged = false;
+
 /** Makes a document as high as its pages together, with places where they belong. */
 function stretch(readerDocument: FakeReaderDocument): void {
 	const create = readerDocument.createRenderableDocument.bind(readerDocument);
+	const getVisible = (top: number, bottom: number) =>
+		isChanged ? FakeContentLocation.create(readerDocument, 0, pages) : getRange(top, bottom);
 	const getRange = (top: number, bottom: number) => {
 		const [start, end] = [top, bottom].map((edge) => Math.max(0, Math.min(pages, edge / pageHeight)));
 		return start !== undefined && end !== undefined && start < end
@@ -24,10 +29,10 @@ function stretch(readerDocument: FakeReaderDocument): void {
 	};
 	readerDocument.createRenderableDocument = async (context) =>
 		Object.assign(await create(context), {
-			fetchContentRangeByTopOffsets: async (top: number, bottom: number) => getRange(top, bottom),
+			fetchContentRangeByTopOffsets: async (top: number, bottom: number) => getVisible(top, bottom),
 			fetchContentRangesByTopOffsets: async ([a, b, c, d]: readonly number[]) => ({
 				previous: getRange(a ?? 0, b ?? 0),
-				visible: getRange(b ?? 0, c ?? 0),
+				visible: getVisible(b ?? 0, c ?? 0),
 				next: getRange(c ?? 0, d ?? 0),
 			}),
 			fetchOverlayRectsForContentLocation: async (location: IContentLocation) => {
@@ -45,6 +50,7 @@ const rules = document.createElement("style");
 rules.textContent = `.lumestra-renderer-scrolled-document p { margin: 0; height: ${height}px }`;
 
 beforeEach(async () => {
+	isChanged = false;
 	document.head.append(rules);
 	const renderer = new SingleDocumentScrollRenderer({ ignoreAspectRatio: true });
 	const createRuntime = renderer.createRuntime.bind(renderer);
@@ -102,6 +108,19 @@ describe("scrolled documents", () => {
 		await expect.poll(() => book.view.isScrolling()).toBe(true);
 		await book.view.goTo(locate(0, 0.95));
 		await expect.poll(look).toEqual(["0:0", 700]);
+	});
+
+	it("show a place also where all counts as visible, and stay if it is in view", async () => {
+		isChanged = true;
+		const goTo = async (page: number) => {
+			await book.view.goTo(locate(1, page));
+			await expect.poll(() => book.view.isScrolling()).toBe(false);
+			await expect.poll(() => String(book.view.getVisibleRange())).toBe("1:0-1:5");
+			return look();
+		};
+		await goTo(0);
+		expect(await goTo(2)).toEqual(["1:0", 2 * pageHeight - 60]);
+		expect(await goTo(2.2)).toEqual(["1:0", 2 * pageHeight - 60]);
 	});
 
 	it("keep the neighbours laid out, and only them", async () => {

@@ -22,8 +22,8 @@ export class ViewChannel extends BridgeChannel {
 	constructor(
 		view: ReaderView,
 		readerPublications: ReadonlyMap<number, IReaderPublication>,
-		annotationLayerChannel: AnnotationLayerChannel,
 		syncMediaChannel: SyncMediaChannel,
+		annotationLayerChannel: AnnotationLayerChannel,
 	) {
 		super();
 		// These listen to the view too, and have to do so before the host hears of its events.

@@ -1,11 +1,15 @@
+import { dataViewOf } from "../../core/util/bytes.ts";
 import { countCffPoints } from "./countCffPoints.ts";
 import { countGlyfPoints } from "./countGlyfPoints.ts";
 import { fontLimits } from "./fontLimits.ts";
-import { type FontTables, fetchFontTables, readFontTables } from "./readFontTables.ts";
+import { type FontTables, readFontTables } from "./readFontTables.ts";
+
+/** Letters of plain fonts have fewer. */
+const usualPoints = 350;
 
 /**
  * Whether a browser would take seconds to draw a font's letters, which it does while the page waits. A few bytes can
- * describe letters of 50,000 points. Fonts in the format WOFF2 are not looked through.
+ * describe letters of 50,000 points. Fonts packed as WOFF2 take a worker, so only `isHeavyFontFile` knows them.
  */
 export function isHeavyFont(font: Uint8Array): boolean {
 	try {
@@ -16,24 +20,29 @@ export function isHeavyFont(font: Uint8Array): boolean {
 	}
 }
 
-/** The same for whoever can wait. */
-export async function isHeavyFontFile(font: Uint8Array): Promise<boolean> {
-	try {
-		return hasHeavyLetters(await fetchFontTables(font));
-	} catch {
-		return true;
-	}
-}
-
-function hasHeavyLetters(tables: FontTables): boolean {
-	let heavyLetters = 0;
+/** Throws for tables that can't be read. */
+export function hasHeavyLetters(tables: FontTables): boolean {
+	const { pointsOfLetter, pointsOfByte } = fontLimits;
+	let surplus = 0;
 	for (const countPoints of [countGlyfPoints, countCffPoints]) {
 		for (const points of countPoints(tables)) {
-			heavyLetters += points > fontLimits.pointsOfHeavyLetter ? 1 : 0;
-			if (points > fontLimits.pointsOfLetter || heavyLetters > fontLimits.heavyLetters) {
+			surplus += Math.max(points - usualPoints, 0);
+			if (points > pointsOfLetter) {
 				return true;
 			}
 		}
 	}
-	return false;
+	return surplus > pointsOfLetter && !hasDifferentBytes(tables, surplus / pointsOfByte);
+}
+
+/** Whether there are so many. Those that repeat others pack into nothing, and make a small book heavy. */
+function hasDifferentBytes(tables: FontTables, count: number): boolean {
+	const words = new Set<number>();
+	for (const table of tables.values()) {
+		const view = dataViewOf(table);
+		for (let position = 0; position + 4 <= table.length && words.size * 4 < count; position += 4) {
+			words.add(view.getUint32(position));
+		}
+	}
+	return words.size * 4 >= count;
 }

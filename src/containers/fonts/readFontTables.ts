@@ -2,7 +2,7 @@ import { dataViewOf, joinBytes } from "../../core/util/bytes.ts";
 import { Inflater } from "../zip/worker/Inflater.ts";
 import { createPlatformInflater, inflateByPlatform } from "../zip/worker/platformInflater.ts";
 
-/** The tables that say how letters are drawn, by their tags. */
+/** The tables that say how letters are drawn, by their tags. WOFF2 has a "glyf" of its own, here "woff2". */
 export type FontTables = ReadonlyMap<string, Uint8Array>;
 
 interface StoredTable {
@@ -12,11 +12,11 @@ interface StoredTable {
 	readonly length: number;
 }
 
-const outlineTables = new Set(["head", "loca", "glyf", "CFF ", "CFF2"]);
+export const outlineTables = new Set(["head", "loca", "glyf", "CFF ", "CFF2"]);
 const plainFonts = new Set(["\0\x01\0\0", "OTTO", "true"]);
 const longestHeader = 44;
 /** In bytes, once they are unpacked: a few can become very many. */
-const longestTables = 20_000_000;
+export const longestTables = 20_000_000;
 
 /** None for what is no font, or one packed as WOFF2. Throws for damaged ones. */
 export function readFontTables(font: Uint8Array): FontTables {

@@ -14,15 +14,16 @@ import {
 
 /** Reads the data source for the worker. */
 export class ZipDataSourceRequestHandler implements IPostMessageHandler {
-	#source: RandomAccessDataSource | null = null;
-	#transferBuffers = false;
-	readonly #readers = new StreamReaderRegistry();
+	/** Null until an archive is opened, and for archives that the worker holds itself. */
+	source: RandomAccessDataSource | null;
+	transferBuffers: boolean;
 	/** Set once the platform has shown that it can. */
 	canMoveStreams = false;
+	readonly #readers = new StreamReaderRegistry();
 
-	setSource(source: RandomAccessDataSource | null, transferBuffers: boolean): void {
-		this.#source = source;
-		this.#transferBuffers = transferBuffers;
+	constructor(source: RandomAccessDataSource | null = null, transferBuffers = false) {
+		this.source = source;
+		this.transferBuffers = transferBuffers;
 	}
 
 	handleRequest(message: PageRequest): Promise<unknown> {
@@ -48,10 +49,10 @@ export class ZipDataSourceRequestHandler implements IPostMessageHandler {
 	}
 
 	async #fetchChunk({ start, end }: FetchChunkRequest) {
-		if (!this.#source) {
+		if (!this.source) {
 			throw "RandomAccessDataSource not available";
 		}
-		const chunk: unknown = await this.#source.fetchChunk(start, end);
+		const chunk: unknown = await this.source.fetchChunk(start, end);
 		const type = ZipWorkerMessageType.CHUNK;
 		if (chunk instanceof ReadableStream) {
 			const bufferOrStream: StreamOrId = this.canMoveStreams ? chunk : this.#readers.register(chunk);
@@ -86,6 +87,6 @@ export class ZipDataSourceRequestHandler implements IPostMessageHandler {
 			return { buffer, transfer: [buffer] };
 		}
 		const buffer = bytes instanceof Uint8Array ? bytes.buffer : bytes;
-		return { buffer, transfer: this.#transferBuffers ? [buffer] : [] };
+		return { buffer, transfer: this.transferBuffers ? [buffer] : [] };
 	}
 }

@@ -66,7 +66,8 @@ export class ZipWorkerProcess {
 		ZipWorkerProcess.#spare = null;
 		const start = () => ZipWorkerProcess.#start(source !== null);
 		const process = await (spare ? spare.catch(start) : start());
-		process.#handler.setSource(source, transferBuffers);
+		process.#handler.source = source;
+		process.#handler.transferBuffers = transferBuffers;
 		try {
 			if (source && process.#handler.canMoveStreams) {
 				Logger.logInfo("ZipResourceProvider: Transferable streams enabled: true");

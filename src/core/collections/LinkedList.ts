@@ -56,12 +56,14 @@ export class LinkedList<Value> {
 		}
 	}
 
-	shift(): Value | undefined {
+	/** Null when the list is empty. */
+	shift(): Value | null {
 		const first = this.#first;
-		if (first) {
-			this.unlink(first);
+		if (!first) {
+			return null;
 		}
-		return first?.value;
+		this.unlink(first);
+		return first.value;
 	}
 
 	size(): number {

@@ -156,17 +156,27 @@ export function countAll(root: Element, selector: string): number {
 
 /** Those in CDATA sections as well. */
 export function findTexts(root: Node): Text[] {
-	const texts: Text[] = [];
+	return [...walkTexts(root)];
+}
+
+/** For who may have seen enough before the last one. */
+export function* walkTexts(root: Node): Generator<Text> {
 	const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
 	while (walker.nextNode()) {
-		texts.push(walker.currentNode as Text);
+		yield walker.currentNode as Text;
 	}
-	return texts;
 }
 
 /** The root included. */
 export function findAllInDocument(document: Document, selector: string): Element[] {
 	return Array.from(Document.prototype.querySelectorAll.call(document, selector));
+}
+
+/** Chromium never lets go of a parsed document with a player in it. This is for those that nobody reads any more. */
+export function dropPlayers(document: Document): void {
+	for (const player of findAllInDocument(document, "audio, video")) {
+		removeNode(player);
+	}
 }
 
 /** Independent of the original, which may be shared. */

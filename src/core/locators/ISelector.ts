@@ -54,6 +54,7 @@ export interface ISelectorFactory {
 	createFromFragment(fragment: string, refinementSelectors?: readonly ISelector[]): ISelector | null;
 	/** Takes one record or a list of them. */
 	createFromSelectorData(selectorData: unknown): ISelector[];
+	getFragmentSelectorParsers(): readonly IFragmentSelectorParser[];
 }
 
 export interface IFragmentSelectorParser {

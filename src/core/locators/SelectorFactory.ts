@@ -22,7 +22,7 @@ export class SelectorFactory implements ISelectorFactory {
 		];
 		this.#selectorDataParsers = [
 			...parsers.filter((parser): parser is ISelectorDataParser => "canParseSelectorData" in parser),
-			new FragmentSelectorDataParser(this.#fragmentParsers),
+			new FragmentSelectorDataParser(),
 		];
 	}
 

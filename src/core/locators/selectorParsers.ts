@@ -27,12 +27,6 @@ export class SelectorStringFragmentParser implements IFragmentSelectorParser {
 
 /** Reads fragment selector records. Every factory has one; a record with a value always gives a selector. */
 export class FragmentSelectorDataParser implements ISelectorDataParser {
-	readonly #fragmentParsers: readonly IFragmentSelectorParser[];
-
-	constructor(fragmentParsers: readonly IFragmentSelectorParser[]) {
-		this.#fragmentParsers = fragmentParsers;
-	}
-
 	canParseSelectorData(selectorData: ISelectorData): boolean {
 		return selectorData.type === SelectorType.FRAGMENT_SELECTOR;
 	}
@@ -43,7 +37,8 @@ export class FragmentSelectorDataParser implements ISelectorDataParser {
 			return null;
 		}
 		const refinements = factory.createFromSelectorData(refinedBy);
-		const specifiedParser = this.#fragmentParsers.find(
+		const parsers = factory.getFragmentSelectorParsers();
+		const specifiedParser = parsers.find(
 			(parser) => parser.getFragmentSpecificationIri() === conformsTo && parser.canParseFragment(value),
 		);
 		return (

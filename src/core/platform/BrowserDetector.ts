@@ -27,7 +27,8 @@ export class BrowserDetector {
 
 	/** iPads ask for desktop pages by default and then call themselves a Mac, which has no touch screen. */
 	static isPosingAsMac(): boolean {
-		return BrowserDetector.isOS("macOS") && navigator.maxTouchPoints > 1;
+		const isMac = BrowserDetector.isOS("macOS") || globalThis.navigator?.platform === "MacIntel";
+		return isMac && navigator.maxTouchPoints > 1;
 	}
 
 	/** Null elsewhere, and on an iPad that calls itself a Mac. */

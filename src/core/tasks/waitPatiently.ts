@@ -7,12 +7,10 @@ const pieces = 4;
  */
 export function waitPatiently(milliseconds: number, giveUp: () => void): () => void {
 	let timer: ReturnType<typeof setTimeout>;
-	const wait = (piecesLeft: number) => {
-		timer = setTimeout(
-			() => (piecesLeft > 1 ? wait(piecesLeft - 1) : giveUp()),
-			Math.ceil(milliseconds / pieces),
-		);
+	const wait = (rest: number, piecesLeft: number) => {
+		const piece = Math.ceil(rest / piecesLeft);
+		timer = setTimeout(() => (piecesLeft > 1 ? wait(rest - piece, piecesLeft - 1) : giveUp()), piece);
 	};
-	wait(pieces);
+	wait(milliseconds, pieces);
 	return () => clearTimeout(timer);
 }

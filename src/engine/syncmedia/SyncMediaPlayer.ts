@@ -19,7 +19,6 @@ import type { ReaderView } from "../view/ReaderView.ts";
 import type { IReaderViewModel } from "../view/readerViewModelTypes.ts";
 import { SegmentContentRange } from "./SegmentContentRange.ts";
 import { SyncMediaPlayerCore } from "./SyncMediaPlayerCore.ts";
-import { SyncMediaPlayerEvents } from "./SyncMediaPlayerEvents.ts";
 import {
 	completeManagedSynchronizationOptions,
 	completeSyncMediaPlayerOptions,
@@ -61,9 +60,7 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#timeline = timeline;
 		this.#options = completeSyncMediaPlayerOptions(options);
 		this.#segmentContentRange = new SegmentContentRange(timeline);
-		this.#core = new SyncMediaPlayerCore(timeline, new SyncMediaPlayerEvents(this), (target) =>
-			this.#viewBinding?.handleSeek(target),
-		);
+		this.#core = new SyncMediaPlayerCore(this, timeline, (target) => this.#viewBinding?.handleSeek(target));
 		if (this.#options.addDefaultMediaObjectRenderers) {
 			for (const renderer of timeline.createDefaultMediaObjectRenderers()) {
 				this.addMediaObjectRenderer(renderer);

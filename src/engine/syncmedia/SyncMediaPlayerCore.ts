@@ -8,7 +8,8 @@ import type {
 } from "../contracts/timelines.ts";
 import { SyncMediaTimelinePosition } from "../timelines/SyncMediaTimelinePosition.ts";
 import type { IReaderViewModel } from "../view/readerViewModelTypes.ts";
-import type { SyncMediaPlayerEvents } from "./SyncMediaPlayerEvents.ts";
+import type { SyncMediaPlayer } from "./SyncMediaPlayer.ts";
+import { SyncMediaPlayerEvents } from "./SyncMediaPlayerEvents.ts";
 import { SyncMediaRendererBinding } from "./SyncMediaRendererBinding.ts";
 import { SyncMediaRendererBindings } from "./SyncMediaRendererBindings.ts";
 
@@ -38,10 +39,10 @@ export class SyncMediaPlayerCore {
 	#clock: SyncMediaRendererBinding | null = null;
 	#destroyed = false;
 
-	constructor(timeline: ISyncMediaTimeline, events: SyncMediaPlayerEvents, onSeek: SeekListener) {
+	constructor(player: SyncMediaPlayer, timeline: ISyncMediaTimeline, onSeek: SeekListener) {
 		this.#timeline = timeline;
 		this.#segments = timeline.getSegments();
-		this.#events = events;
+		this.#events = new SyncMediaPlayerEvents(player);
 		this.#onSeek = onSeek;
 		this.#position = new SyncMediaTimelinePosition(timeline, 0, 0);
 	}

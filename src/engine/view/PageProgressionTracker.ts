@@ -82,10 +82,10 @@ export class PageProgressionTracker {
 		} else if (this.#pageCounts && this.#countedEntry) {
 			this.#tellProgress(1);
 			this.#timeline = new ViewPageProgressionTimeline(
-				this.#model,
-				this.#countedEntry.pageStream,
 				this.#pageCounts,
+				this.#countedEntry.pageStream,
 				visiblePages,
+				this.#model,
 			);
 			this.#tell("pageProgressionTimelineRecalculated", this.#timeline);
 			this.#tell("pageProgressionTimelineVisibleRangeChanged", this.#timeline);

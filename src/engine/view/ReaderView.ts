@@ -81,9 +81,6 @@ export class ReaderView extends EngineEventSource implements IEngineEventReaderV
 		}
 		this.#destroyed = true;
 		this.forgetEngineEventListeners();
-		for (const layer of this.getAnnotationLayers()) {
-			this.destroyAnnotationLayer(layer);
-		}
 		this.setSyncMediaPlayer(null);
 		this.#model.destroy();
 		this.#state.forgetAll();

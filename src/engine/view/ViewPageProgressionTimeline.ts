@@ -46,10 +46,10 @@ export class ViewPageProgressionTimeline {
 	#visibleRange: PageProgressionTimelineRange;
 
 	constructor(
-		model: IReaderViewModel,
-		pageStream: PageStream,
 		pageCounts: readonly number[],
+		pageStream: PageStream,
 		visiblePages: readonly IRenderableDocumentPage[],
+		model: IReaderViewModel,
 	) {
 		this.#model = model;
 		this.#pageStream = pageStream;

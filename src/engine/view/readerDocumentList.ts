@@ -13,11 +13,9 @@ export function keepRenderableDocuments(readerDocuments: readonly IReaderDocumen
 		const isRenderable = readerDocument.isRenderable();
 		if (!isRenderable) {
 			Logger.logError(
-				new EngineError(
-					EngineErrorType.READER_DOCUMENT_NOT_RENDERABLE,
-					"ReaderDocument not added to ReaderView because the document is not renderable. " +
-						`Index in spine:${readerDocument.getIndexInSpine()}`,
-				),
+				new EngineError(EngineErrorType.READER_DOCUMENT_NOT_RENDERABLE),
+				"ReaderDocument not added to ReaderView because the document is not renderable. " +
+					`Index in spine:${readerDocument.getIndexInSpine()}`,
 			);
 		}
 		return isRenderable;

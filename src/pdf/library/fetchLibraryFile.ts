@@ -1,5 +1,5 @@
+import { insertScript } from "../../core/platform/insertScript.ts";
 import { Base64 } from "../../core/util/Base64.ts";
-import { insertScript } from "./insertScript.ts";
 
 export type LibraryFileKind = "cmaps" | "standard_fonts" | "wasm";
 

@@ -1,6 +1,6 @@
+import { insertScript } from "../../core/platform/insertScript.ts";
 import { insertStylesheet } from "../../engine/support/insertStylesheet.ts";
 import { PdfPublicationError, PdfPublicationErrorType } from "../PdfPublicationError.ts";
-import { insertScript } from "./insertScript.ts";
 import type { PdfLibrary } from "./pdfLibraryTypes.ts";
 
 /** Both lie beside the reader page. */

@@ -33,8 +33,9 @@ export function buildStyleProperties(element: HTMLElement, description: StyleDes
 	const properties: StyleProperties = {};
 	for (const [key, value] of Object.entries(description)) {
 		const name = findPropertyName(element.style, key);
-		if (name) {
-			properties[name] = typeof value === "string" ? value : toTransformText(value);
+		const text: unknown = value && typeof value === "object" ? toTransformText(value) : value;
+		if (name && typeof text === "string") {
+			properties[name] = text;
 		}
 	}
 	return properties;

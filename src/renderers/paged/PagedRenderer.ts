@@ -25,8 +25,4 @@ export abstract class PagedRenderer<
 	protected override buildRuntime(host: IRendererRuntimeHost): Runtime {
 		return new this.#runtimeClass(host, this.getOptions(), this.getPageSizeFor(host));
 	}
-
-	protected override passOptions(runtime: Runtime, options: Options): void {
-		runtime.setOptions(options);
-	}
 }

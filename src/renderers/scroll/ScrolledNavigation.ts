@@ -24,6 +24,8 @@ interface GoToOptions {
 	rangeToKeepInView?: IContentLocation | undefined;
 	/** A step back leads to the end of its target: the reader goes on upwards from where he was. */
 	showsEnd?: boolean | undefined;
+	/** Scrolls only if the target isn't in view. */
+	mayStay?: boolean | undefined;
 }
 
 /**
@@ -113,7 +115,9 @@ export class ScrolledNavigation {
 				return this.#goTo(getStepTarget(action, this.#reporter.getRanges()), result, { showsEnd });
 			}
 			case NavigationAction.CURRENT:
-				return this.#stay(result);
+				return target && this.#isPlaceUnknown()
+					? this.#goTo(target, result, { mayStay: true })
+					: this.#stay(result);
 			case NavigationAction.PREVIOUS_RENDERABLE_PAGE:
 				return this.#goToDocument(
 					this.#column.get(-1),
@@ -169,7 +173,7 @@ export class ScrolledNavigation {
 	async #goTo(
 		location: IContentLocation,
 		result: INavigationRangeResult,
-		{ rangeToKeepInView, showsEnd }: GoToOptions = {},
+		{ mayStay, rangeToKeepInView, showsEnd }: GoToOptions = {},
 	): Promise<void> {
 		if (this.#destroyed) {
 			throw createAbortedError();
@@ -200,6 +204,7 @@ export class ScrolledNavigation {
 		this.#target = location;
 		this.#reporter.publishPossibleActions(false);
 		const shown = this.#showDocument(document, location, result, {
+			mayStay,
 			rangeToKeepInView: isOnShow ? rangeToKeepInView : undefined,
 			showsEnd,
 		});
@@ -216,7 +221,7 @@ export class ScrolledNavigation {
 		document: ScrolledDocument,
 		location: IContentLocation,
 		result: INavigationRangeResult,
-		{ rangeToKeepInView, showsEnd }: GoToOptions,
+		{ mayStay, rangeToKeepInView, showsEnd }: GoToOptions,
 	): Promise<void> {
 		try {
 			const page = await document.render(true);
@@ -232,10 +237,11 @@ export class ScrolledNavigation {
 				rangeToKeepInView !== undefined && (await this.#keepInView(location, rangeToKeepInView, false));
 			this.#assertCurrent(result);
 			if (!isInView) {
-				const { clientHeight } = this.#element;
-				const { upper } = getScrollBand(rects[0]?.top ?? 0, clientHeight, this.#offsets);
+				const { clientHeight, scrollTop } = this.#element;
+				const { lower, upper } = getScrollBand(rects[0]?.top ?? 0, clientHeight, this.#offsets);
 				const end = showsEnd ? Math.max(...rects.map((rect) => rect.bottom)) : 0;
-				this.#tracker.scrollTo(Math.max(upper, end - clientHeight));
+				const isSeen = mayStay && lower <= scrollTop && scrollTop <= upper;
+				this.#tracker.scrollTo(isSeen ? scrollTop : Math.max(upper, end - clientHeight));
 			}
 		} finally {
 			// Shown only now, or the reader would see the document's beginning before the place he goes to.
@@ -303,6 +309,12 @@ export class ScrolledNavigation {
 		if (info) {
 			this.refreshContentRanges();
 		}
+	}
+
+	/** Chapters that scripts have changed count as visible from their beginning to their end. */
+	#isPlaceUnknown(): boolean {
+		const range = this.#column.get(0)?.getPage()?.getRangeContentLocation();
+		return range !== undefined && this.#reporter.getRanges().visible?.equals(range) === true;
 	}
 
 	#isOnShow(document: ScrolledDocument | undefined): boolean {

@@ -38,14 +38,6 @@ export class SingleDocumentScrollRenderer extends BaseRenderer<
 		return new SingleDocumentScrollRendererRuntime(host, options, offsets, columnSize);
 	}
 
-	protected override passOptions(
-		runtime: SingleDocumentScrollRendererRuntime,
-		options: ISingleDocumentScrollRendererOptions,
-	): void {
-		const { clientHeight } = runtime.getRendererElement();
-		runtime.setReadingAreaOffsets(getReadingAreaOffsets(options, clientHeight));
-	}
-
 	/** Fixed pages get no other column than text. */
 	protected override getPageSize(
 		{ width: viewWidth, height: viewHeight }: Dimensions,

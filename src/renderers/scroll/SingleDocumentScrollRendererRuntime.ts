@@ -17,7 +17,7 @@ import type {
 } from "../../engine/view/rendererTypes.ts";
 import { DocumentColumn } from "./DocumentColumn.ts";
 import { getSwipeAction } from "./getSwipeAction.ts";
-import type { ReadingAreaOffsets } from "./readingArea.ts";
+import { getReadingAreaOffsets, type ReadingAreaOffsets } from "./readingArea.ts";
 import { ScrolledNavigation } from "./ScrolledNavigation.ts";
 import type { ISingleDocumentScrollRendererOptions } from "./scrollRendererOptions.ts";
 
@@ -114,7 +114,10 @@ export class SingleDocumentScrollRendererRuntime implements RendererRuntime {
 		return true;
 	}
 
-	setReadingAreaOffsets(offsets: ReadingAreaOffsets): void {
+	setOptions(
+		options: ISingleDocumentScrollRendererOptions,
+		offsets: ReadingAreaOffsets = getReadingAreaOffsets(options, this.#element.clientHeight),
+	): void {
 		this.#navigation.setOffsets(offsets);
 	}
 

@@ -1,6 +1,8 @@
-import { deflateSync } from "node:zlib";
+import { brotliCompressSync, deflateSync } from "node:zlib";
 import { describe, expect, it } from "vitest";
-import { isHeavyFont, isHeavyFontFile } from "../../../src/containers/fonts/isHeavyFont.ts";
+import { hasHeavyLetters, isHeavyFont } from "../../../src/containers/fonts/isHeavyFont.ts";
+import { isHeavyFontFile } from "../../../src/containers/fonts/isHeavyFontFile.ts";
+import { readWoff2Tables } from "../../../src/containers/fonts/woff2/readWoff2Tables.ts";
 import type { IResourceProvider } from "../../../src/core/io/resource.ts";
 import { Uint8ArrayResourceResponse } from "../../../src/core/io/resourceResponses.ts";
 import { isHarmlessDrawing } from "../../../src/epub/documents/preparation/limits/drawings/drawingMarkup.ts";
@@ -36,16 +38,39 @@ function createFont(tables: Tables, isPacked = false): Uint8Array {
 	return Uint8Array.from([...header, ...records, ...contents]);
 }
 
+function createWoff2(tables: Tables): Uint8Array {
+	const records = Object.entries(tables).flatMap(([tag, { length }]) => {
+		const size = [128 | (length >> 7), length & 127];
+		// The first one is written anew, and says how long it was.
+		return tag === "glyf" ? [10, 0, ...size] : [13, ...size];
+	});
+	const packed = brotliCompressSync(Uint8Array.from(Object.values(tables).flat()));
+	const header = [...textOf("wOF2"), ...new Array<number>(8).fill(0), ...u16(Object.keys(tables).length)];
+	const rest = [...u16(0), ...u32(0), ...u32(packed.length), ...new Array<number>(24).fill(0)];
+	return Uint8Array.from([...header, ...rest, ...records, ...packed]);
+}
+
+const createParts = (letter: number, count: number) =>
+	Array.from({ length: count }, (_, part) => [
+		...u16(part < count - 1 ? 32 : 0),
+		...u16(letter),
+		...u16(0),
+	]).flat();
+
+/** The same letters as `createTrueType` makes, in the form that WOFF2 gives them. */
+function createStreams(points: number, ...copies: number[]): Tables {
+	const contours = [1, ...copies.map(() => -1)].flatMap(u16);
+	const parts = copies.flatMap((count, index) => createParts(index, count));
+	const lengths = [contours.length, 3, 0, 0, parts.length, 0, 0].flatMap(u32);
+	const start = [...u32(0), ...u16(copies.length + 1), ...u16(0), ...lengths];
+	return { glyf: [...start, ...contours, 253, ...u16(points), ...parts] };
+}
+
 /** The second letter is made of the first, the third of the second, and so on. */
 function createTrueType(points: number, ...copies: number[]): Tables {
 	const letters = [[...u16(1), ...u32(0), ...u32(0), ...u16(points - 1)]];
 	for (const [index, count] of copies.entries()) {
-		const parts = Array.from({ length: count }, (_, part) => [
-			...u16(part < count - 1 ? 32 : 0),
-			...u16(index),
-			...u16(0),
-		]);
-		letters.push([...u16(-1), ...u32(0), ...u32(0), ...parts.flat()]);
+		letters.push([...u16(-1), ...u32(0), ...u32(0), ...createParts(index, count)]);
 	}
 	const places = letters.map((_, index) => letters.slice(0, index).flat().length);
 	return {
@@ -96,23 +121,37 @@ describe("a font whose letters take browsers seconds is known, unlike others", (
 		}
 	});
 
-	it("also by many letters that are heavy together", () => {
-		expect(isHeavyFont(createFont(createTrueType(1500, ...new Array<number>(400).fill(1))))).toBe(false);
-		expect(isHeavyFont(createFont(createTrueType(1500, ...new Array<number>(600).fill(1))))).toBe(true);
+	it.each<[string, Tables, Tables]>([
+		["TrueType", createStreams(3000), createStreams(60_000)],
+		["composed TrueType", createStreams(50, 2, 2), createStreams(50, 20, 20)],
+		["OpenType", createCff(false, 20, 5, 5), createCff(false, 20, 20, 20)],
+	])("%s packed as WOFF2", (_, honest, heavy) => {
+		const isHeavy = (tables: Tables) => hasHeavyLetters(readWoff2Tables(createWoff2(tables)));
+		expect([honest, heavy].map(isHeavy)).toEqual([false, true]);
+	});
+
+	it("also by letters that are ornate, and all alike", () => {
+		const letters = createTrueType(1500, ...new Array<number>(20).fill(1));
+		const others = Array.from({ length: 12_000 }, (_, index) => u16(index)).flat();
+		expect(isHeavyFont(createFont({ ...letters, glyf: [...(letters.glyf ?? []), ...others] }))).toBe(false);
+		expect(isHeavyFont(createFont(letters))).toBe(true);
 	});
 });
 
 it("heavy fonts are kept out of files, stylesheets and drawings, whatever they are called", async () => {
 	const isKept = async (font: Uint8Array) => {
 		const response = new Uint8ArrayResourceResponse({ url: "a.bin", mediaType: "image/png" }, [font]);
-		const provider = { fetch: async () => response } as unknown as IResourceProvider;
+		const provider = {
+			fetch: async () => response,
+			getResourceManifest: () => null,
+		} as unknown as IResourceProvider;
 		const checked = await new FontCheckingResourceProvider(provider).fetch("a.bin", { accept: ["font/*"] });
 		const url = `data:image/png;base64,${btoa(String.fromCharCode(...font))}`;
 		const isDelivered = await checked.asUint8Array().then(
 			() => true,
 			() => false,
 		);
-		return [isDelivered, limitStyleUrl(url) === url];
+		return [isDelivered, (await limitStyleUrl(url)) === url];
 	};
 	expect(await isKept(createFont(createTrueType(50)))).toEqual([true, true]);
 	expect(await isKept(createFont(createTrueType(60_000)))).toEqual([false, false]);

@@ -21,7 +21,7 @@ it("a linked list keeps its place while visited entries are unlinked", () => {
 
 	list.append(6);
 	list.remove(4);
-	expect([list.shift(), list.shift(), list.shift(), list.size()]).toEqual([2, 6, undefined, 0]);
+	expect([list.shift(), list.shift(), list.shift(), list.size()]).toEqual([2, 6, null, 0]);
 });
 
 it("binary search finds a match, or the neighbour that was asked for", () => {

@@ -238,17 +238,19 @@ it("draws nothing for annotations that are gone when their places are known", as
 	expect([findDrawn(opened), layer.getAnnotations(), annotation.isDestroyed()]).toEqual([[], [], true]);
 });
 
-it("ends with its view, and leaves what belongs to others alone", async () => {
+it("can be ended after its view, and leaves what belongs to others alone", async () => {
 	const { annotation, element, layer, view } = await openMarkedPage();
 	const other = open().view.createAnnotationLayer("other");
 	expect(() => other.destroyAnnotation(annotation)).toThrow("INVALID_ANNOTATION_LAYER");
 	expect(() => view.destroyAnnotationLayer(other)).toThrow("INVALID_ANNOTATION_LAYER");
 	expect([view.getAnnotationLayers(), view.getAnnotationLayerByName("other")]).toEqual([[layer], null]);
 	view.destroy();
+	expect([view.getAnnotationLayers(), layer.getAnnotations()]).toEqual([[layer], [annotation]]);
+	expect(element.querySelector("[data-typename]")).toBeNull();
+	view.destroyAnnotationLayer(layer);
 	expect([layer.isDestroyed(), annotation.isDestroyed(), view.getAnnotationLayers()]).toEqual([
 		true,
 		true,
 		[],
 	]);
-	expect(element.querySelector("[data-typename]")).toBeNull();
 });

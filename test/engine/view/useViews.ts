@@ -8,7 +8,7 @@ export function useViews() {
 	const logged: string[] = [];
 	beforeEach(() => {
 		logged.length = 0;
-		vi.spyOn(Logger, "logError").mockImplementation((error) => logged.push(String(error)));
+		vi.spyOn(Logger, "logError").mockImplementation((...values) => logged.push(values.join(" ")));
 	});
 	afterEach(() => {
 		vi.useRealTimers();

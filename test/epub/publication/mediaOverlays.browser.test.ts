@@ -333,10 +333,9 @@ describe("the text that is read", () => {
 		runtime.bindRenderableDocumentPage(first);
 		runtime.seekToTimelinePosition(book.at(2));
 		runtime.seekToTimelinePosition(book.at(1));
-		await expect.poll(() => calls).toEqual(["waiting", "waiting", "ready"]);
+		await expect.poll(() => calls).toEqual(["waiting", "waiting", "ready", "finished 1"]);
+		calls.length = 0;
 		runtime.onSyncMediaPlayerPauseStateChanged(false);
-		runtime.play();
-		expect(calls.splice(0).at(-1)).toBe("finished 1");
 
 		for (const page of [first, second]) {
 			page.renderTo(slot);

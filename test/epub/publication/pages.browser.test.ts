@@ -127,6 +127,26 @@ describe("the pages of a chapter", () => {
 		iterator.destroy();
 	});
 
+	it("keep the addresses of frames that may load them, for browsers connect before a policy stops a frame", async () => {
+		const addresses = ["https://films.test/1", "https://copy-4711.test/"];
+		const remotePolicy = {
+			policyType: "WHITELIST",
+			whitelistDirectives: [{ directive: "frame-src", sources: ["films.test"] }],
+		};
+		const { createIterator } = await openChapter(
+			addresses.map((address) => `<iframe src="${address}"></iframe>`).join(""),
+			{ allowDocumentScripting: false, remoteResourcesScriptedDocumentsOptions: remotePolicy },
+		);
+		const page = (await createIterator()).next();
+		page?.renderTo(document.body.appendChild(document.createElement("div")));
+		const markup = await (await fetch(page?.getIframeElement()?.src ?? "")).text();
+		const kept = Array.from(
+			markup.matchAll(/<iframe[^>]* data-lumestra-iframe-src="([^"]*)"/g),
+			([, src]) => src,
+		);
+		expect(kept).toEqual(["https://films.test/1"]);
+	});
+
 	it("are filled, whatever room the chapter leaves above and below its text", async () => {
 		const body = paragraphs(30).join("").replaceAll("<p>", '<p style="margin: 0">');
 		const styled = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title>a</title><style>body { margin: 150px 0 }</style></head><body>${body}</body></html>`;

@@ -7,6 +7,7 @@ import type { IContentLocation } from "../../contracts/content.ts";
 import type { SyncMediaReaderViewSynchronizationStateChangedEngineEvent } from "../../events/syncMediaEvents.ts";
 import { SyncMediaTimelinePosition } from "../../timelines/SyncMediaTimelinePosition.ts";
 import type { ReaderView } from "../../view/ReaderView.ts";
+import type { IReaderViewModel } from "../../view/readerViewModelTypes.ts";
 import type { SyncMediaPlayer } from "../SyncMediaPlayer.ts";
 import type { IManagedReaderViewSynchronizationOptions } from "../syncMediaOptions.ts";
 import { isTimelineRangeEmpty } from "../timelineRange.ts";
@@ -33,10 +34,11 @@ export class ManagedReaderViewSynchronizer {
 	/** `releasePlayer` lets a player that waits for the view play on: the view is to stay where it is. */
 	constructor(
 		player: SyncMediaPlayer,
-		readerView: ReaderView,
+		viewModel: IReaderViewModel,
 		options: IManagedReaderViewSynchronizationOptions,
 		releasePlayer: () => void,
 	) {
+		const readerView = viewModel.getReaderView();
 		this.#player = player;
 		this.#readerView = readerView;
 		this.#releasePlayer = releasePlayer;

@@ -76,8 +76,7 @@ export class SyncMediaReaderViewBinding {
 		} else if (this.#synchronizer) {
 			this.#synchronizer.setOptions(options);
 		} else {
-			const readerView = this.#viewModel.getReaderView();
-			this.#synchronizer = new ManagedReaderViewSynchronizer(this.#player, readerView, options, () =>
+			this.#synchronizer = new ManagedReaderViewSynchronizer(this.#player, this.#viewModel, options, () =>
 				this.#waitController.release(),
 			);
 		}

@@ -6,14 +6,14 @@ import type { IElementBehaviour } from "./ElementBehaviourRegistry.ts";
 /** Tells what colour the document stands on, so that the page around it gets the same. */
 export class DocumentBackgroundColorBehaviour implements IElementBehaviour {
 	readonly #document: Document;
-	readonly #defaultColor: string;
 	readonly #report: (color: string) => void;
+	readonly #defaultColor: string;
 
 	/** The default is for documents that have no colour of their own. */
-	constructor(document: Document, defaultColor: string, report: (color: string) => void) {
+	constructor(document: Document, report: (color: string) => void, defaultColor = "#fff") {
 		this.#document = document;
-		this.#defaultColor = defaultColor;
 		this.#report = report;
+		this.#defaultColor = defaultColor;
 	}
 
 	attach(): void {

@@ -22,9 +22,12 @@ import {
 	tolerance,
 	viewOf,
 } from "./elementStyles.ts";
+import { findFloat } from "./findFloat.ts";
 
 /** Of the page's height. */
 const maxColumnHeight = 0.5;
+/** Of the page's height. It leaves half of the page to the picture. */
+const maxCaptionHeight = 0.4;
 /** Of the page's width. What is wider has no text beside it. */
 export const maxColumnWidth = 0.6;
 /** Of the page's width. Code in a wider table would get too small to read. */
@@ -160,9 +163,16 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 		return parts.filter(isHtmlElement).map((part) => [part, wholeColumn]);
 	}
 	const isColumn =
-		(display === "inline-block" || cssFloat !== "none") &&
+		(display === "inline-block" || (cssFloat !== "none" && !isFigure(element))) &&
 		offsetWidthOf(element) < innerWidth * maxColumnWidth;
 	return isColumn ? [[element, wholeColumn], ...findRoomFor(element, cssFloat)] : [];
+}
+
+/** Whether a floating picture fits on the page with its text, once `lowerFloatingPictures` has made it smaller. */
+function isFigure(float: HTMLElement): boolean {
+	const picture = (findAll(float, "img, video") as HTMLElement[]).find((media) => findFloat(media) === float);
+	const limit = viewOf(float).innerHeight * maxCaptionHeight;
+	return picture !== undefined && offsetHeightOf(float) - offsetHeightOf(picture) <= limit;
 }
 
 /** Those of a listing, which would fill pages of their own. */

@@ -12,6 +12,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { holdsOnlyText, maxColumnWidth } from "./columnsInRow.ts";
 import { computedStyleOf, readPixels, setImportant, tolerance, viewOf } from "./elementStyles.ts";
+import { findFloat } from "./findFloat.ts";
 
 /** In letter heights: a column this narrow holds a word or two in each line. */
 const narrowestColumn = 6;
@@ -83,20 +84,6 @@ function isBesideText(element: Element): element is HTMLElement {
 		boxOf(next).top + tolerance < boxOf(element).bottom &&
 		[previous, next].every((sibling) => !sibling || computedStyleOf(sibling).cssFloat === "none")
 	);
-}
-
-/** What floats of a picture and the elements that it stands in. */
-export function findFloat(picture: Element): HTMLElement | null {
-	for (let node: Node | null = picture; isHtmlElement(node); node = parentOf(node)) {
-		const { cssFloat, display } = computedStyleOf(node);
-		if (cssFloat !== "none") {
-			return node;
-		}
-		if (node !== picture && !display.startsWith("inline")) {
-			break;
-		}
-	}
-	return null;
 }
 
 function leavesNarrowColumn(element: HTMLElement): boolean {

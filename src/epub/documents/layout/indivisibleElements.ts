@@ -63,9 +63,15 @@ export function isTooLongForItsDisplay(element: Element, length: number): boolea
 	return length * weighDisplay(element) > longestIndivisible;
 }
 
-/** Browsers measure these before they lay them out. Tables as well, but dictionaries need their columns. */
+/**
+ * Browsers measure these before they lay them out. Tables as well, but dictionaries need their columns. Columns that wrap run out
+ * of the page, and each one that is mended moves all others.
+ */
 function weighDisplay(element: Element): number {
-	const { cssFloat, display } = computedStyleOf(element);
+	const { cssFloat, display, flexDirection, flexWrap } = computedStyleOf(element);
+	if (/flex/.test(display) && /column/.test(flexDirection) && flexWrap !== "nowrap") {
+		return 10;
+	}
 	return /flex|grid/.test(display) || cssFloat !== "none" ? 2 : 1;
 }
 

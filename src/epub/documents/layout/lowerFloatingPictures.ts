@@ -8,10 +8,12 @@ import {
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { nodeAfter } from "../geometry/nodeOrder.ts";
 import { setImportant, viewOf } from "./elementStyles.ts";
-import { findFloat } from "./fixNarrowFloats.ts";
+import { findFloat } from "./findFloat.ts";
 
 /** Of the page's height. The rest is for margins, a caption and a title. */
 const maxHeight = 0.5;
+/** Of the page's height. Lines of few words take more room than wide ones, and the caption has to stay on the page. */
+const maxCaptionHeight = 0.25;
 
 /** The text beside a picture that is higher than the page would come on the page after it. */
 export function lowerFloatingPictures(root: Element): void {
@@ -20,13 +22,17 @@ export function lowerFloatingPictures(root: Element): void {
 		// To read measures costs a layout.
 		return;
 	}
-	const limit = viewOf(root).innerHeight * maxHeight;
+	const { innerHeight } = viewOf(root);
+	const limit = innerHeight * maxHeight;
 	const tall = pictures.flatMap((picture) => {
 		const height = offsetHeightOf(picture);
 		const float = height > limit ? findFloat(picture) : null;
-		return float && isBeforeText(float, root)
-			? [{ picture, float, width: (offsetWidthOf(float) * limit) / height }]
-			: [];
+		if (!float || !isBeforeText(float, root)) {
+			return [];
+		}
+		const caption = (offsetHeightOf(float) - height) / (innerHeight * maxCaptionHeight);
+		const share = Math.min(1, Math.max(limit / height, caption));
+		return [{ picture, float, width: offsetWidthOf(float) * share }];
 	});
 	for (const { picture, float, width } of tall) {
 		setImportant(float, { width: `${width}px`, "break-inside": "avoid" });

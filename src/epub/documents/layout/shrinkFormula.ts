@@ -34,6 +34,8 @@ const styleInLine = { display: "inline math", margin: "0.3em 0" };
 const flowingName = "annotation-xml";
 /** With a margin above as well, signs would stand higher than letters. */
 const styleInWebKitLine = { display: "inline-block", "margin-bottom": "0.5em" };
+/** WebKit would put blocks in a formula side by side. */
+const wholeLine = { display: "inline-block", width: "100%" };
 const hidden = { display: "none" };
 const operator = /^[+−=<>≤≥≈≡±×·→⇒-]$/;
 
@@ -73,11 +75,13 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 function* breakLines(formula: Element, width: number): Rounds<number> {
 	const canFlow = CSS.supports("display", styleInLine.display);
 	let wrappers = findWrappers(formula);
-	const row = wrappers[wrappers.length - 1] ?? formula;
-	if (childElementCountOf(row) < 2 || (!canFlow && row === formula)) {
+	const known = new Set(wrappers);
+	const parts = [formula, ...wrappers]
+		.flatMap((element) => Array.from(childElementsOf(element)))
+		.filter((part) => !known.has(part) && !localNameOf(part).startsWith("annotation"));
+	if (parts.length < 2 || (!canFlow && wrappers.length === 0)) {
 		return width;
 	}
-	const parts = Array.from(childElementsOf(row));
 	const names = wrappers.map(localNameOf);
 	yield;
 	if (!canFlow) {
@@ -89,7 +93,10 @@ function* breakLines(formula: Element, width: number): Rounds<number> {
 	const restores = [
 		tryImportant(formula as HTMLElement, { display: "block", "line-height": "1.7" }),
 		...wrappers.map((element, index) =>
-			tryImportant(element as HTMLElement, { display: canFlow || index > 0 ? "inline" : "block" }),
+			tryImportant(
+				element as HTMLElement,
+				names[index] === "mtr" ? wholeLine : { display: canFlow || index > 0 ? "inline" : "block" },
+			),
 		),
 		...parts.map((part) =>
 			tryImportant(
@@ -141,15 +148,23 @@ function renameAll(elements: readonly Element[], names: readonly string[]): Elem
 	});
 }
 
-/** From the outermost to the one that holds the parts of the formula. */
-function findWrappers(formula: Element): Element[] {
+/**
+ * What holds the parts of a formula, from the outermost. A table that is all of it has the lines of a derivation, one in a cell
+ * is a matrix.
+ */
+function findWrappers(formula: Element, isCell = false): Element[] {
 	const wrappers: Element[] = [];
 	let inner = formula;
 	while (childElementCountOf(inner) === 1 || localNameOf(inner) === "semantics") {
 		const next = firstElementChildOf(inner);
 		const hasRows = next && localNameOf(next) === "mtable" && childElementCountOf(next) > 1;
-		if (!next || !wrapper.test(localNameOf(next)) || hasRows) {
+		if (!next || !wrapper.test(localNameOf(next)) || (hasRows && isCell)) {
 			break;
+		}
+		if (hasRows) {
+			const rows = Array.from(childElementsOf(next));
+			const cells = rows.flatMap((row) => Array.from(childElementsOf(row)));
+			return [...wrappers, next, ...rows, ...cells.flatMap((cell) => [cell, ...findWrappers(cell, true)])];
 		}
 		wrappers.push(next);
 		inner = next;

@@ -18,6 +18,7 @@ import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
+import { firstOfSrcset } from "./pictureUrls.ts";
 
 /** A source as the document names it. Documents carry it as JSON. */
 export interface MediaSourceRecord {
@@ -106,7 +107,7 @@ export class MediaSourceProcessor implements IDocumentProcessor {
 	}
 
 	#takeImage(element: Element): void {
-		const imgSource = this.#createRecord(getAttribute(element, "src"), null);
+		const imgSource = this.#createRecord(getAttribute(element, "src") ?? firstOfSrcset(element), null);
 		removeAttribute(element, "src");
 		// Browsers would take one of these instead, and can't load them either.
 		removeAttribute(element, "srcset");

@@ -1,5 +1,6 @@
 import { childNodesOf, isText } from "../../../core/dom/documentMembers.ts";
 import { clamp } from "../../../core/util/clamp.ts";
+import type { ITextSplitOptions } from "../../contracts.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { undisplayedElements } from "../dom/undisplayedElements.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
@@ -12,7 +13,7 @@ const maxLookBack = 500;
 export class TextSplitProcessor implements IDocumentProcessor {
 	readonly #maxLength: number;
 
-	constructor(maxTextNodeLength: number) {
+	constructor({ maxTextNodeLength }: ITextSplitOptions) {
 		this.#maxLength = maxTextNodeLength;
 	}
 

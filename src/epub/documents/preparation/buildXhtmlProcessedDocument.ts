@@ -1,4 +1,4 @@
-import { cloneDocument, rootOf } from "../../../core/dom/documentMembers.ts";
+import { cloneDocument, dropPlayers, rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraError } from "../../../core/errors/LumestraError.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
@@ -60,9 +60,15 @@ export function buildXhtmlProcessedDocument(
 ): Promise<XhtmlProcessedDocument> {
 	const cache = publicationResources.getContentDocumentCache();
 	const contentDocument = readerDocument.getSourceContentDocument();
+	let copy: Document | null = null;
 	const held = {
 		fetch: () => cache.fetchXhtmlDocument(contentDocument, true),
-		release: () => cache.releaseXhtmlDocument(contentDocument),
+		release: () => {
+			cache.releaseXhtmlDocument(contentDocument);
+			if (copy) {
+				dropPlayers(copy);
+			}
+		},
 	};
 	return withPreparationTools(readerDocument, context, publicationResources, held, async (tools) => {
 		const { source: parser, resources, job } = tools;
@@ -72,6 +78,7 @@ export function buildXhtmlProcessedDocument(
 		}
 		const startOfCopy = performance.now();
 		const document = cloneDocument(sourceDocument);
+		copy = document;
 		await restAfterLongWork(startOfCopy);
 		if (forPagination) {
 			releasePlacedLines(document);
@@ -115,9 +122,8 @@ export function buildXhtmlProcessedDocument(
 		if (getPalette(readerDocument, context, options)) {
 			transformer.addProcessors([new DrawingInkProcessor()]);
 		}
-		const { enableTextSplit, maxTextNodeLength } = options.textSplitOptions;
-		if (forPagination && enableTextSplit) {
-			transformer.addProcessors([new TextSplitProcessor(maxTextNodeLength)]);
+		if (forPagination && options.textSplitOptions.enableTextSplit) {
+			transformer.addProcessors([new TextSplitProcessor(options.textSplitOptions)]);
 		}
 		const recorder = await transformer.transform(document, new DomMutationRecorder(), true);
 

@@ -27,6 +27,11 @@ export function setPictureUrl(element: Element, url: string | null): void {
 	}
 }
 
+/** Careless books give images nothing but pictures for several screens. The first will do for all. */
+export function firstOfSrcset(element: Element): string | null {
+	return /[^\s,]\S*[^\s,]/.exec(getAttribute(element, "srcset") ?? "")?.[0] ?? null;
+}
+
 function attributeNameOf(element: Element): string {
 	switch (localNameOf(element)) {
 		case "img":

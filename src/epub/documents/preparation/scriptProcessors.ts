@@ -2,6 +2,7 @@ import { attributesOf, dropAttribute, setAttributeNS } from "../../../core/dom/d
 import { urlScheme } from "../../../core/url/urlScheme.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
+import { redirectLocationAssignments } from "./locationAssignments.ts";
 
 const xmlnsNamespace = "http://www.w3.org/2000/xmlns/";
 
@@ -52,7 +53,8 @@ function moveAttribute(element: Element, attribute: Attr): void {
 	const { localName, namespaceURI, value } = attribute;
 	dropAttribute(element, attribute);
 	try {
-		setAttributeNS(element, namespaceURI, `data-lumestra-inline-script-${localName}`, value);
+		const script = redirectLocationAssignments(value);
+		setAttributeNS(element, namespaceURI, `data-lumestra-inline-script-${localName}`, script);
 	} catch {
 		// The HTML parser reads names that can't be written. They are no event handlers, so none is lost.
 	}

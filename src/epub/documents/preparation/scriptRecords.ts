@@ -7,6 +7,8 @@ import { logFailure } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import { linkModules } from "./linkModules.ts";
+import { redirectLocationAssignments } from "./locationAssignments.ts";
 import {
 	createTextRecord,
 	type SerializedDomNode,
@@ -29,11 +31,21 @@ export async function serializeScripts(
 				: serializeLinkedScript(script, src, documentUrl, provider, resources);
 		}),
 	);
-	return records.filter((record) => record !== null);
+	return linkModules(
+		records.filter((record) => record !== null),
+		documentUrl,
+		async (url) => {
+			if (!provider.acceptsUrl(url)) {
+				return null;
+			}
+			// The cache tells of files that are missing.
+			return fetchScript(url, resources).catch(() => null);
+		},
+	);
 }
 
 function serializeInlineScript(script: Element): SerializedDomNode | null {
-	const text = textContentOf(script);
+	const text = redirectLocationAssignments(textContentOf(script) ?? "");
 	return text ? { ...serializeElement(script), childNodes: [createTextRecord(text)] } : null;
 }
 
@@ -61,10 +73,15 @@ async function serializeLinkedScript(
 	const attributes = (record.attributes ?? []).filter(({ name }) => name !== "src");
 	attributes.push({ name: scriptSourceAttribute, value: src });
 	try {
-		const { data } = await resources.fetchText(url, [MediaType.TEXT_JAVASCRIPT]);
-		return { ...record, attributes, childNodes: [createTextRecord(data)] };
+		const text = await fetchScript(url, resources);
+		return { ...record, attributes, childNodes: [createTextRecord(text)] };
 	} catch (error) {
 		logFailure(error);
 		return null;
 	}
+}
+
+async function fetchScript(url: URL, resources: ResourceCacheClient): Promise<string> {
+	const { data } = await resources.fetchText(url, [MediaType.TEXT_JAVASCRIPT]);
+	return redirectLocationAssignments(data);
 }

@@ -68,3 +68,12 @@ export function serializeElement(element: Element): SerializedDomNode {
 export function createTextRecord(data: string): SerializedDomNode {
 	return { childNodes: [], data, nodeName: "#text", nodeType: textNode };
 }
+
+export function readRecordAttribute({ attributes }: SerializedDomNode, name: string): string | null {
+	return attributes?.find((attribute) => attribute.name === name)?.value ?? null;
+}
+
+/** Those of the web have no text: the browser loads them, if they may. */
+export function isModuleRecord(script: SerializedDomNode): boolean {
+	return readRecordAttribute(script, "type") === "module" && script.childNodes.length > 0;
+}

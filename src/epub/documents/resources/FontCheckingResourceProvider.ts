@@ -1,14 +1,47 @@
-import { isHeavyFontFile } from "../../../containers/fonts/isHeavyFont.ts";
-import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
+import { isHeavyFontFile } from "../../../containers/fonts/isHeavyFontFile.ts";
+import { startWoff2Worker } from "../../../containers/fonts/woff2/isHeavyWoff2.ts";
+import type {
+	IResourceMetadata,
+	IResourceRequestOptions,
+	IResourceResponse,
+} from "../../../core/io/resource.ts";
+import type { URL } from "../../../core/url/URL.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 import { OpenTypeFontCheck } from "./OpenTypeFontCheck.ts";
 
-/** Books write many names for the two formats, old and new. */
-const checkedType = /^(?:font|application)\/.*(?:otf|ttf|sfnt|(?:open|true)type)$/i;
+/** Books write many names for the formats, old and new. */
+const checkedType = /^(?:font|application)\/.*(?:otf|ttf|sfnt|woff2?|(?:open|true)type)$/i;
+const packedType = /woff2/i;
+/** In bytes. What a first page needs is hardly ever more. */
+const longestReadAhead = 500_000;
 
 /** The resources of a publication, without its broken fonts and those that take seconds to draw. */
 export class FontCheckingResourceProvider extends CheckingResourceProvider {
+	/** By URL, until they are asked for. */
+	readonly #readAhead = new Map<string, Promise<IResourceResponse>>();
+
+	override fetch(url: URL | string, options?: IResourceRequestOptions): Promise<IResourceResponse> {
+		const known = this.#readAhead.get(String(url));
+		this.#readAhead.delete(String(url));
+		return known ?? super.fetch(url, options);
+	}
+
+	/** It takes long to look into fonts packed as WOFF2, so that can be done while the first chapter is prepared. */
+	readPackedFonts(): void {
+		let room = longestReadAhead;
+		for (const { url, mediaType, size = 0 } of this.getResourceManifest() ?? []) {
+			if (packedType.test(mediaType ?? "") && size <= room) {
+				room -= size;
+				startWoff2Worker();
+				const response = super.fetch(url);
+				// Whoever asks for it is told.
+				response.catch(() => {});
+				this.#readAhead.set(url, response);
+			}
+		}
+	}
+
 	/** Also whatever is asked for as a font: browsers read it as one. */
 	protected override isChecked({ mediaType }: IResourceMetadata, options?: IResourceRequestOptions): boolean {
 		return checkedType.test(mediaType ?? "") || !!options?.accept?.some((type) => type.startsWith("font/"));

@@ -32,16 +32,15 @@ import { SelectionReporter } from "./input/SelectionReporter.ts";
 import { installEpubReadingSystem } from "./platform/epubReadingSystem.ts";
 import { installRequestShim } from "./platform/IntraPublicationXMLHttpRequest.ts";
 import { postponeLoadEvents } from "./platform/loadEvents.ts";
+import { installLocationShim } from "./platform/locationShim.ts";
 import { PublicationLocalStorage } from "./platform/PublicationLocalStorage.ts";
 import { replacePlatformStorage } from "./platform/platformStorage.ts";
 import { installWindowShim } from "./platform/windowShim.ts";
 import type { RuntimePropertyStore } from "./RuntimePropertyStore.ts";
 import { reportContentChange } from "./reportContentChange.ts";
 import { runScripts } from "./runScripts.ts";
-import { installBackgroundImages } from "./sources/backgroundImages.ts";
 import { ImageSourceProxy } from "./sources/ImageSourceProxy.ts";
 import { MediaElementProxy } from "./sources/MediaElementProxy.ts";
-import { serveModules } from "./sources/modules.ts";
 import { installScriptAndStyleSources } from "./sources/textSources.ts";
 import { watchElements } from "./sources/watchElements.ts";
 import { insertStylesheets } from "./stylesheets.ts";
@@ -91,9 +90,9 @@ export class RuntimeDocument {
 		installRequestShim({ ...init, host });
 		this.#media = new MediaElementProxy(host);
 		this.#images = new ImageSourceProxy(host);
-		installBackgroundImages(host);
 		installScriptAndStyleSources(host);
 		installWindowShim(host, init);
+		installLocationShim(host);
 		this.#endLoading = postponeLoadEvents();
 		this.#highlighter = new MediaOverlayElementHighlighter(
 			createMediaOverlayClasses(
@@ -186,7 +185,7 @@ export class RuntimeDocument {
 			this.#height.watch();
 			reportContentChange(this.#host);
 			this.#init.scripts = [];
-			await runScripts(scripts, await serveModules(scripts, this.#init.baseUrl, this.#host));
+			await runScripts(scripts);
 		}
 		callBehaviours(this.#behaviours, "show");
 		await this.#endLoading(disableScripts, this.#pictures);

@@ -4,17 +4,16 @@ import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import { type SerializedDomNode, scriptSourceAttribute } from "../preparation/serializedDomNodes.ts";
 import { createElement } from "./domRecords.ts";
 import { isDirectUrl } from "./sources/bookResources.ts";
+import { serveModules } from "./sources/modules.ts";
 import { appendToHead } from "./stylesheets.ts";
 import { waitForLoad } from "./waitForLoad.ts";
 
 /** A module may wait for something that never comes. */
 const moduleTimeoutMs = 5000;
 
-/** Runs the scripts of the book one after the other, in the order of the document. Modules have URLs. */
-export async function runScripts(
-	records: readonly SerializedDomNode[],
-	moduleUrls: ReadonlyMap<SerializedDomNode, string>,
-): Promise<void> {
+/** Runs the scripts of the book one after the other, in the order of the document. */
+export async function runScripts(records: readonly SerializedDomNode[]): Promise<void> {
+	const moduleUrls = serveModules(records);
 	for (const record of records) {
 		const moduleUrl = moduleUrls.get(record);
 		try {

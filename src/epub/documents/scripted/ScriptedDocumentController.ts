@@ -228,7 +228,7 @@ function applyStorageChange(storage: EpubPublicationStorage, { key, value }: Mes
 	} else if (typeof key === "string" && value === null) {
 		storage.removeItem(key);
 	} else if (typeof key === "string" && typeof value === "string") {
-		if (storage.getStorageSize() + key.length + value.length > storage.getStorageSizeLimit()) {
+		if (Math.max(key.length, storage.getStorageSize() + value.length) > storage.getStorageSizeLimit()) {
 			Logger.logWarning(`No room in the publication's storage for "${key.slice(0, 100)}"`);
 		} else {
 			storage.setItem(key, value);

@@ -1,5 +1,6 @@
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { IoError, IoErrorType } from "../../../core/io/IoError.ts";
+import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { logFailure, logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { AsyncTaskQueue } from "../../../core/tasks/AsyncTaskQueue.ts";
@@ -7,6 +8,7 @@ import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
+import { redirectLocationAssignments } from "../preparation/locationAssignments.ts";
 import { IFrameMessageType, type PageAnswer } from "./iframeMessages.ts";
 import { type MessageFields, readNumber, readShortText } from "./messageFields.ts";
 
@@ -138,7 +140,11 @@ export class ScriptedDocumentResources {
 		const { data } = await this.#fetchCached(message, (url, accept) =>
 			this.#document.getResourceCacheClient().fetchText(url, accept),
 		);
-		return { type: IFrameMessageType.RESOURCE_TEXT, data };
+		const isScript = message.mediaCategoryOrType === MediaType.TEXT_JAVASCRIPT;
+		return {
+			type: IFrameMessageType.RESOURCE_TEXT,
+			data: isScript ? redirectLocationAssignments(data) : data,
+		};
 	}
 
 	async #fetchMetadata(message: MessageFields): Promise<PageAnswer> {

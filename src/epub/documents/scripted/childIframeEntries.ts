@@ -5,6 +5,7 @@ import type { IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { ElementWhitelistProcessor } from "../preparation/ElementWhitelistProcessor.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
+import { emptyRefusedFrames } from "./emptyRefusedFrames.ts";
 import { IframeRuntimeInjector } from "./IframeRuntimeInjector.ts";
 import type { ChildIframeEntry } from "./iframeMessages.ts";
 import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
@@ -61,6 +62,7 @@ async function finish(child: IProcessedDocument, options: IEpubReaderPublication
 			new IframeRuntimeInjector(),
 		]),
 	]);
+	emptyRefusedFrames(child, options.remoteResourcesScriptedDocumentsOptions);
 	await limitLoadedDrawings(child, false);
 	child.applyInlineStyles();
 }

@@ -4,6 +4,7 @@ import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../c
 import type { EpubPublicationStorage } from "../EpubPublicationStorage.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
+import { emptyRefusedFrames } from "./emptyRefusedFrames.ts";
 import { IframeRuntimeInjector, injectIframeRuntime } from "./IframeRuntimeInjector.ts";
 import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { ScriptedDocumentView } from "./ScriptedDocumentView.ts";
@@ -46,6 +47,7 @@ export async function prepareScriptedDocumentView(
 			new ScriptedContentSecurityPolicyProcessor(options.remoteResourcesScriptedDocumentsOptions, nonce),
 		]),
 	]);
+	emptyRefusedFrames(processedDocument, options.remoteResourcesScriptedDocumentsOptions);
 	await limitLoadedDrawings(processedDocument, isReflowable);
 	processedDocument.applyInlineStyles();
 	return new ScriptedDocumentView({
@@ -67,15 +69,12 @@ export function createScriptedPageView(
 	storage: EpubPublicationStorage,
 ): ScriptedDocumentView {
 	const root = processedDocument.getRootElement();
+	const remotePolicy = options.remoteResourcesScriptedDocumentsOptions;
+	emptyRefusedFrames(processedDocument, remotePolicy);
 	const head = firstElementChildOf(root);
 	if (head) {
 		injectIframeRuntime(root.ownerDocument, null, head);
-		setScriptedContentSecurityPolicy(
-			root.ownerDocument,
-			null,
-			head,
-			options.remoteResourcesScriptedDocumentsOptions,
-		);
+		setScriptedContentSecurityPolicy(root.ownerDocument, null, head, remotePolicy);
 	}
 	return new ScriptedDocumentView({
 		processedDocument,

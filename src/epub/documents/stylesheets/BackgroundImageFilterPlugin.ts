@@ -36,12 +36,11 @@ export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorke
 		if (!this.#channel) {
 			throw new InternalError("_workerJob was null");
 		}
+		const { channelId } = this.#channel;
 		const { selectors } = message as MatchSelectorsMessage;
-		return {
-			type: CssWorkerMessageType.SELECTOR_MATCHES,
-			channelId: this.#channel.channelId,
-			counts: selectors.map((selector) => this.#count(selector)),
-		};
+		const counts = selectors.map((selector) => this.#count(selector));
+		const selectorsEnabled = counts.map((count) => count > 0);
+		return { type: CssWorkerMessageType.SELECTOR_MATCHES, channelId, selectorsEnabled, counts };
 	}
 
 	destroy(): void {

@@ -25,7 +25,6 @@ interface DeclarationItem {
 /** Has the stylesheets and style attributes of one prepared document rewritten by the worker. */
 export class CssWorkerJob {
 	readonly #worker: CssWorkerHandle;
-	readonly #documentUrl: URL;
 	readonly #channel: ICssWorkerChannelRef;
 	readonly #declarationItems: DeclarationItem[] = [];
 	#stylesheets: { index: number; receive: StylesheetReceiver }[] = [];
@@ -43,7 +42,6 @@ export class CssWorkerJob {
 		resources: ResourceCacheClient,
 	) {
 		this.#worker = worker;
-		this.#documentUrl = documentUrl;
 		this.#channel = allocateCssWorkerChannel(worker);
 		const { router, channelId } = this.#channel;
 		router.addHandler(channelId, new JobResourceRequestHandler(resources));
@@ -58,10 +56,6 @@ export class CssWorkerJob {
 			documentUrl: documentUrl.toString(),
 			channelId,
 		});
-	}
-
-	getDocumentUrl(): URL {
-		return this.#documentUrl;
 	}
 
 	takeStylesheetIndex(): number {

@@ -124,6 +124,8 @@ export interface BytesResourceMessage extends Message<"BYTES_RESOURCE"> {
 }
 
 export interface SelectorMatchesMessage extends Message<"SELECTOR_MATCHES"> {
-	/** Of elements in the document. */
+	/** Whether each finds an element in the document. */
+	selectorsEnabled: boolean[];
+	/** How many elements each finds. */
 	counts: number[];
 }

@@ -74,7 +74,7 @@ export class WorkerResourceRequestHandler implements ICssWorkerRequestHandler {
 				return {
 					type: CssWorkerMessageType.RESOLVED_URL,
 					channelId,
-					url: limitStyleUrl(url.toString()),
+					url: await limitStyleUrl(url.toString()),
 					accepted: this.#provider.acceptsUrl(url),
 					supportedByBrowser: this.#provider.isUrlSupportedByBrowser(url),
 					drawingSize: await measureDrawingFile(this.#provider, url),

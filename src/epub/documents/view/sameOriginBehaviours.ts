@@ -101,8 +101,8 @@ export function createSameOriginBehaviourFactories(
 			(root) =>
 				new DocumentBackgroundColorBehaviour(
 					root.ownerDocument,
-					palette?.backgroundLight ?? "#fff",
 					reportBackgroundColor,
+					palette?.backgroundLight,
 				),
 		),
 		inkGround !== null &&

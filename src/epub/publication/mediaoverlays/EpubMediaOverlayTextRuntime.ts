@@ -77,12 +77,7 @@ export class EpubMediaOverlayTextRuntime implements ISyncMediaObjectRendererRunt
 		}
 	}
 
-	/** The player advances only while it plays, so that is when it hears that the text is done. */
-	play(): void {
-		if (this.#target) {
-			this.#callbacks.onActiveSegmentFinished(this.#target.segmentIndex);
-		}
-	}
+	play(): void {}
 
 	pause(): void {}
 
@@ -125,6 +120,7 @@ export class EpubMediaOverlayTextRuntime implements ISyncMediaObjectRendererRunt
 				if (seekNumber === this.#seekNumber) {
 					this.#setTarget(target);
 					this.#callbacks.onRuntimeReady();
+					this.#callbacks.onActiveSegmentFinished(segmentIndex);
 				}
 			},
 			(error) => {

@@ -183,8 +183,8 @@ export class ReflowedHtmlProcessedDocument implements IProcessedDocument {
 		return this.#chapter?.getViewportDimensions() ?? null;
 	}
 
-	getStylesheetProcessing(): Promise<void> | null {
-		return this.#chapter?.getStylesheetProcessing() ?? null;
+	getStylesheetProcessing(): null {
+		return null;
 	}
 
 	getTransitionStylesheet(): string | null {

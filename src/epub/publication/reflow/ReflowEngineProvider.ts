@@ -1,5 +1,5 @@
 import { mergeOptions, type OptionsPatch } from "../../../core/options/mergeOptions.ts";
-import { defaultReflowPluginOptions } from "./pluginDefaults.ts";
+import { defaultReflowPluginOptions, fixedElementRules } from "./pluginDefaults.ts";
 import type { ReflowPluginOptions } from "./pluginOptions.ts";
 import { CssForcedPageBreakPlugin } from "./plugins/CssForcedPageBreakPlugin.ts";
 import { CustomCssValuePenalizerPlugin } from "./plugins/CustomCssValuePenalizerPlugin.ts";
@@ -49,7 +49,8 @@ function createReflowEngine(given: OptionsPatch<ReflowPluginOptions> | null | un
 		options.cssForcedPageBreak ? new CssForcedPageBreakPlugin() : null,
 		new FloatingOrphanPenalizerPlugin(options.floatingOrphanPenalizer),
 		new CustomElementPenalizerPlugin(options.customElementPenalizer),
-		new CustomCssValuePenalizerPlugin(options.customCssValuePenalizer),
+		new CustomElementPenalizerPlugin(fixedElementRules),
+		new CustomCssValuePenalizerPlugin(options.customCssValuePenalizer, ["whiteSpace"]),
 	];
 	return new ReflowEngine(plugins.filter((plugin) => plugin !== null));
 }

@@ -1,4 +1,4 @@
-import type { ReflowPluginOptions } from "./pluginOptions.ts";
+import type { ElementPenaltyRule, PenaltyRules, ReflowPluginOptions } from "./pluginOptions.ts";
 
 const headings = "h1, h2, h3, h4, h5, h6";
 const avoided = ["avoid", "avoid-page"];
@@ -56,18 +56,9 @@ export const defaultReflowPluginOptions: ReflowPluginOptions = {
 		],
 		orphans: [
 			{ selector: headings, penalty: 800 },
-			// There it is the caption, and belongs to nothing that follows.
-			{
-				selector: "figure",
-				penalty: 0,
-				overrides: [{ context: "descendant", selector: headings, penalty: -800 }],
-				skipIfFragmented: true,
-			},
 			{ selector: "[epub:type=bridgehead]", penalty: 800 },
 			{ selector: "dt", penalty: 800 },
 			{ selector: ".admonition-title", penalty: 800 },
-			// The number of a printed page names what follows.
-			{ selector: "[epub:type=pagebreak], [role=doc-pagebreak]", penalty: 400 },
 		],
 		widows: [{ selector: "h1, h2", penalty: -80, skipIfFragmented: true }],
 	},
@@ -79,14 +70,26 @@ export const defaultReflowPluginOptions: ReflowPluginOptions = {
 				numericValueCondition: { comparator: "GREATER_THAN", value: 0 },
 			},
 			{ properties: ["pageBreakInside", "breakInside"], penalty: 400, values: avoided },
-			{
-				properties: ["whiteSpace"],
-				penalty: 400,
-				values: ["pre-wrap", "pre", "pre-line"],
-				isInherited: true,
-			},
+			{ properties: ["whiteSpace"], penalty: 400, values: ["pre-wrap", "pre", "pre-line"] },
 		],
 		orphans: [{ properties: ["pageBreakAfter", "breakAfter"], penalty: 400, values: avoided }],
 		widows: [{ properties: ["pageBreakBefore", "breakBefore"], penalty: 400, values: avoided }],
 	},
+};
+
+/** Hold in all books, whatever the options say. */
+export const fixedElementRules: PenaltyRules<ElementPenaltyRule> = {
+	fragmentation: [],
+	orphans: [
+		// There it is the caption, and belongs to nothing that follows.
+		{
+			selector: "figure",
+			penalty: 0,
+			overrides: [{ context: "descendant", selector: headings, penalty: -800 }],
+			skipIfFragmented: true,
+		},
+		// The number of a printed page names what follows.
+		{ selector: "[epub:type=pagebreak], [role=doc-pagebreak]", penalty: 400 },
+	],
+	widows: [],
 };

@@ -72,8 +72,6 @@ export interface CssValuePenaltyRule {
 	penalty: number;
 	values?: string[];
 	numericValueCondition?: { comparator: "EQUAL" | "GREATER_THAN" | "LESS_THAN"; value: number };
-	/** Elements inside have the value as well: to split them costs nothing more. */
-	isInherited?: boolean;
 }
 
 /** Rules for what the break splits, what ends the page and what starts the next one. */

@@ -1,4 +1,5 @@
 import type { EpubContentDocument } from "../../../containers/epub/EpubContentDocument.ts";
+import { dropPlayers } from "../../../core/dom/documentMembers.ts";
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import type { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
@@ -30,11 +31,21 @@ export class ContentDocumentCache implements IContentDocumentCache {
 	/** Of documents whose parse is held. */
 	readonly #blockTrees = new Map<EpubContentDocument, EpubContentBlockTree>();
 
+	/** All that were parsed since the book was opened, to free those that a browser keeps for their players. */
+	readonly #chapters: WeakRef<Document>[] = [];
+
 	readonly #displayStyles: DisplayStyles;
 
 	constructor(provider: IResourceProvider) {
 		this.#displayStyles = new DisplayStyles(provider);
-		this.#xhtmlParses = new ParseCache(provider, parseChapter);
+		this.#xhtmlParses = new ParseCache(provider, async (...chapter) => {
+			const parser = await parseChapter(...chapter);
+			const document = parser.getDocument();
+			if (document) {
+				this.#chapters.push(new WeakRef(document));
+			}
+			return parser;
+		});
 		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, metadata) => {
 			const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
 			if (isTooLongDrawing(text, metadata.packedSize)) {
@@ -97,6 +108,12 @@ export class ContentDocumentCache implements IContentDocumentCache {
 		this.#packedBlockHeaders.clear();
 		this.#xhtmlParses.destroy();
 		this.#xmlParses.destroy();
+		for (const chapter of this.#chapters) {
+			const document = chapter.deref();
+			if (document) {
+				dropPlayers(document);
+			}
+		}
 	}
 
 	#getBlockHeaders(contentDocument: EpubContentDocument, document: Document): readonly ContentBlockHeader[] {

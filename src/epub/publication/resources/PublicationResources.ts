@@ -24,6 +24,8 @@ export class PublicationResources implements IPublicationResources {
 		const pictures = new PictureCheckingResourceProvider(publication.getEpubResourceProvider());
 		const provider = new DrawingCheckingResourceProvider(pictures);
 		this.#resourceProvider = new FontCheckingResourceProvider(provider);
+		// After the first chapter, which is asked for at once.
+		setTimeout(() => this.#resourceProvider.readPackedFonts());
 		this.#contentDocumentCache = new ContentDocumentCache(this.#resourceProvider);
 		this.#resourceCacheHost = new ResourceCacheHost(provider);
 		this.#workerChannel = openWorkerChannel(this.#resourceProvider);

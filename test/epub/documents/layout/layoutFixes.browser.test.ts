@@ -207,6 +207,16 @@ describe("what sticks out of a page", () => {
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 	});
 
+	it("is broken in each line of a derivation", async () => {
+		const sum = `<mtd><mrow><mo>=</mo>${"<mi>a</mi><mo>+</mo>".repeat(30)}</mrow></mtd>`;
+		const page = await showPage(`<math><mtable>${`<mtr><mtd/>${sum}</mtr>`.repeat(2)}</mtable></math>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
+		expect(getComputedStyle(page.querySelector("math") as Element).fontSize).toBe("16px");
+		const letters = Array.from(page.querySelectorAll("mi"), (letter) => letter.getBoundingClientRect());
+		expect(Math.max(...letters.map(({ right }) => right))).toBeLessThanOrEqual(301);
+		expect(letters[30]?.top).toBeGreaterThanOrEqual(letters[29]?.bottom ?? Number.NaN);
+	});
+
 	it("makes no text smaller that has only been moved within the page", async () => {
 		const number = '<i style="position: absolute; right: -10px">9</i>';
 		const page = await showPage(`<div id="x" style="position: relative; margin: 0 20px">a ${number}</div>`);
@@ -701,6 +711,18 @@ it.each([
 	lowerFloatingPictures(page.body);
 	expect(rectOf(page, "#x").height).toBe(height);
 	expect(rectOf(page, "div").width).toBe(height / 5);
+});
+
+it("a floating picture higher than the page stays beside the text with a long caption, and on its page", async () => {
+	const figure = `<figure><img src="${picture(100, 500)}"><br>${"word ".repeat(32)}</figure>`;
+	const page = await showPage(
+		`${figure}<p>text</p>`,
+		"figure { float: left; width: 150px; margin: 0; font: 10px/14px monospace }",
+	);
+	stackTallColumns(page.documentElement);
+	lowerFloatingPictures(page.body);
+	expect(getComputedStyle(page.querySelector("figure") as Element).cssFloat).toBe("left");
+	expect(rectOf(page, "figure").height).toBeLessThan(400);
 });
 
 it.each([

@@ -1,6 +1,8 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { cdp } from "vitest/browser";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { BrowserDetector } from "../../../../src/core/platform/BrowserDetector.ts";
+import { isWebKit } from "../../../../src/core/platform/isWebKit.ts";
 import type { IEpubReaderPublicationOptions } from "../../../../src/epub/contracts.ts";
 import { resolveDomPosition } from "../../../../src/epub/documents/dom/domPositions.ts";
 import {
@@ -200,9 +202,10 @@ describe("a prepared chapter", () => {
 		vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 		const document = await build({
 			"a.xhtml": chapter(
-				'<script src="b.js">x</script><script id="i">c</script><script/><script src="missing.js"/><script src="https://web.test/d.js"/>',
+				'<script src="b.js">x</script><script id="i">c</script><script/><script src="missing.js"/><script src="https://web.test/d.js"/><script type="module" src="e.js"/>',
 			),
 			"b.js": "b",
+			"e.js": 'import "./b.js"',
 		});
 		expect(document.hasScripts()).toBe(true);
 		const provider = document.getPublicationResources().getResourceProvider();
@@ -213,6 +216,8 @@ describe("a prepared chapter", () => {
 				["data-lumestra-org-src", "b"],
 				["id", "c"],
 				["src", undefined],
+				// Before its own text stands what it imports.
+				["type", "b"],
 			],
 		);
 	});
@@ -277,6 +282,22 @@ describe("a prepared chapter", () => {
 		context.canceled = true;
 		await expect(built).rejects.toMatchObject({ errorType: "ABORTED" });
 		expect(publication.holds).toBe(0);
+	});
+
+	it.skipIf(isWebKit())("leaves the memory though it has a player", async () => {
+		const buildAndDestroy = async () => {
+			const built = await build({ "a.xhtml": chapter('<audio controls=""/>') });
+			const document = new WeakRef(built.getRootElement().ownerDocument);
+			built.destroy();
+			return document;
+		};
+		const document = await buildAndDestroy();
+		await expect
+			.poll(async () => {
+				await cdp().send("HeapProfiler.collectGarbage");
+				return document.deref() === undefined;
+			})
+			.toBe(true);
 	});
 });
 

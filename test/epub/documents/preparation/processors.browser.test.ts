@@ -124,7 +124,7 @@ describe("preparation", () => {
 		],
 		[
 			"splits long texts",
-			new TextSplitProcessor(3),
+			new TextSplitProcessor({ enableTextSplit: true, maxTextNodeLength: 3 }),
 			"<p>ab.cd</p><p>abc</p>",
 			"<p><x-lumestra-text-split>ab.</x-lumestra-text-split><x-lumestra-text-split>cd</x-lumestra-text-split></p><p>abc</p>",
 		],

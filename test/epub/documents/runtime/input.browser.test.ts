@@ -75,10 +75,12 @@ it("keeps links from leaving the document, and runs those that are scripts", asy
 	await run({
 		body: `<a id="a" href="two.xhtml#x"><b id="near">x</b></a><a id="js" data-lumestra-inline-script-href="javascript:tell('ran 100%')">x</a>
 			<svg xmlns="http://www.w3.org/2000/svg" ${xlink}><a xlink:href="two.xhtml"><text id="svg">x</text></a></svg>
-			<a id="taken" href="three.xhtml">x</a>`,
+			<a id="taken" href="three.xhtml">x</a><p id="host"></p>`,
 		scripts: [
 			`$("taken").onclick = () => false;
-			for (const id of ["near", "svg", "taken", "js"]) send($(id), "click");`,
+			const inside = $("host").attachShadow({ mode: "open" }).appendChild($("near").parentNode.cloneNode());
+			for (const link of [$("near"), $("svg"), $("taken"), $("js"), inside]) send(link, "click", { composed: true });
+			tell(send($("near"), "auxclick"), send($("host"), "auxclick"));`,
 		],
 	});
 	expect(clicks().map(({ href, defaultPrevented }) => [href, defaultPrevented])).toEqual([
@@ -86,8 +88,29 @@ it("keeps links from leaving the document, and runs those that are scripts", asy
 		["", true],
 		["", true],
 		["", true],
+		["two.xhtml#x", true],
 	]);
-	expect(frame.told).toContainEqual(["ran 100%"]);
+	expect(frame.told).toEqual([["ran 100%"], [false, true], ["done"]]);
+});
+
+it("goes to the parts of the document that scripts name by its address", async () => {
+	frame = await ScriptedFrame.open({
+		body: `<p id="part" style="position: fixed; inset: 0">x</p>`,
+		scripts: [
+			`let changes = "";
+			onhashchange = () => { changes += location.hash };
+			onclick = () => {
+				const own = { hash: "" };
+				lumestraLocation(own).hash = "own";
+				lumestraLocation(location).hash = "nowhere";
+				lumestraLocation(window.location).href = "#part";
+				tell(own.hash, changes);
+			};`,
+		],
+	});
+	await click(frame);
+	const links = () => frame.ofType("NAVIGATION_INTENT").map(({ href }) => href);
+	await until(() => expect(links()).toEqual(["#part", '["own","#nowhere#part"]']));
 });
 
 it("takes a link's click also when its listener ends the event", async () => {
@@ -188,22 +211,24 @@ it("tells which drags the book keeps to itself", async () => {
 			["touchmove", Event], ["pointermove", PointerEvent], ["pointerup", PointerEvent]]) send($("${id}"), type, {}, Kind);`;
 	await run({
 		body: `<p id="started">x</p><p id="moved">x</p><input id="slider" type="range"/><p id="free">x</p>
-			<p id="captured">x</p>`,
+			<p id="captured">x</p><canvas id="drawn" style="touch-action: none"/>`,
 		scripts: [
 			`$("started").addEventListener("touchstart", (event) => event.preventDefault());
 			$("moved").addEventListener("touchmove", (event) => event.preventDefault());
 			$("captured").addEventListener("pointerdown", ({ target, pointerId }) => target.setPointerCapture(pointerId));
-			${["started", "moved", "slider", "free", "captured"].map(drag).join("")}`,
+			$("drawn").onpointerdown = () => {};
+			${["started", "moved", "slider", "free", "captured", "drawn"].map(drag).join("")}`,
 		],
 	});
 	const prevented = frame
 		.ofType("POINTER_EVENT")
 		.map(({ engineEventDef }) => (engineEventDef as Fields).defaultPrevented);
-	expect([0, 4, 8, 12, 16].map((start) => prevented.slice(start, start + 3))).toEqual([
+	expect([0, 4, 8, 12, 16, 20].map((start) => prevented.slice(start, start + 3))).toEqual([
 		[false, true, true],
 		[false, false, true],
 		[true, true, true],
 		[false, false, false],
+		[true, true, true],
 		[true, true, true],
 	]);
 });
@@ -247,7 +272,7 @@ it("makes pointers of the mouse where the app wants no pointer events", async ()
 it("reports selections, save those that it takes away itself", async () => {
 	const select = (id: string) => `getSelection().selectAllChildren($("${id}"))`;
 	await run({
-		body: `<p id="p">one two</p><p id="q">three</p>`,
+		body: `<p id="p"><ruby>one<rt>eins</rt></ruby> two</p><p id="q">three</p>`,
 		scripts: [
 			select("p"),
 			`onkeydown = () => { ${select("q")} }; ontoggle = () => tell(getSelection().rangeCount)`,
@@ -259,7 +284,7 @@ it("reports selections, save those that it takes away itself", async () => {
 		startContainerPath: [0],
 		startOffset: 0,
 		endContainerPath: [0],
-		endOffset: 1,
+		endOffset: 2,
 		selectionText: "one two",
 	});
 	const type = IFrameMessageType.READER_VIEW_PROPERTY;
@@ -271,7 +296,7 @@ it("reports selections, save those that it takes away itself", async () => {
 
 it("lets text out, or menus open, only as the publication allows", async () => {
 	await run({
-		body: `<p id="p">one two</p><img id="i" alt=""/>`,
+		body: `<p id="p"><ruby>one<rp>(</rp><rt>eins</rt><rp>)</rp></ruby> two</p><img id="i" alt=""/>`,
 		init: { textToAppendOnCopy: "!", preventDefaultContextMenuOnMediaElements: true },
 		scripts: [
 			`const clipboardData = new DataTransfer(), copy = () => send($("p"), "copy", { clipboardData }, ClipboardEvent);

@@ -26,7 +26,10 @@ it("shows the book's pictures wherever scripts name them", async () => {
 			};
 			made.src = "two.svg";
 			tell("loading", made.src, made.complete);
-			$("p").innerHTML = '<img id="b" src="two.svg"/>';
+			$("p").innerHTML = '<img id="b" src="two.svg"/><img id="c" srcset="one.svg 1x, two.svg 2x"/>';
+			const style = document.createElement("style");
+			style.textContent = "svg { background-image: url(one.svg) }";
+			document.head.append(style);
 			$("last").src = "nowhere.svg";
 			$("last").setAttribute("src", "one.svg");
 			const grounds = ["p", "q", "r"].map((id) => $(id).style);
@@ -38,12 +41,12 @@ it("shows the book's pictures wherever scripts name them", async () => {
 			drawing.append(late);
 			late.setAttribute("href", "one.svg");
 			const timer = setInterval(() => {
-				if ([$("a"), $("b"), $("last")].some((image) => !image.complete || !image.naturalWidth)) return;
-				if (grounds.some((style) => !style.backgroundImage.includes("blob:"))) return;
+				if ([$("a"), $("b"), $("c"), $("last")].some((image) => !image.complete || !image.naturalWidth)) return;
+				if ([...grounds, getComputedStyle($("s"))].some((style) => !style.backgroundImage.includes("blob:"))) return;
 				if ([...drawing.children].some((image) => image.getBBox().width !== 10)) return;
 				late.setAttribute("xlink:href", "two.svg");
 				clearInterval(timer);
-				[$("a"), $("b"), $("last")].forEach(seen);
+				[$("a"), $("b"), $("c"), $("last")].forEach(seen);
 				tell("drawn", late.getAttribute("href"), late.getBBox().width);
 				tell("done");
 			}, 20);`,
@@ -59,6 +62,7 @@ it("shows the book's pictures wherever scripts name them", async () => {
 			["made", "two.svg", 30, true],
 			["a", "one.svg", 10, true],
 			["b", "two.svg", 30, true],
+			["c", "one.svg", 10, true],
 			["last", "one.svg", 10, true],
 			["drawn", "two.svg", 30],
 		]),

@@ -1,5 +1,7 @@
 import { afterEach, expect, it } from "vitest";
 import { server } from "vitest/browser";
+import { URL } from "../../../../src/core/url/URL.ts";
+import { linkModules } from "../../../../src/epub/documents/preparation/linkModules.ts";
 import runtimeScript from "../../../../src/epub/documents/runtime/main.ts?embeddedScript";
 import { IFrameMessageType } from "../../../../src/epub/documents/scripted/iframeMessages.ts";
 import { until } from "./frameTools.ts";
@@ -67,21 +69,23 @@ it.each([
 			...(src ? [{ name: "data-lumestra-org-src", value: src }] : []),
 		],
 	});
-	await open({
-		body: "",
-		files: {
-			"book:/text/lib/a.js": text,
-			"book:/text/lib/b.js": `import{one}from"./a.js";export const three = () => one + 2;`,
-		},
-		init: {
-			scripts: [
-				createScript(`${helpers} onload = () => tell("load")`),
-				createModule(`import { three } from "./b.js"; tell("linked", three())`, "lib/main.js"),
-				createModule(`const { two } = await import("./lib/a.js"); tell("inline", two())`),
-				createScript(`tell("last")`),
-			],
-		},
-	});
+	const files: Record<string, string> = {
+		"book:/text/lib/a.js": text,
+		"book:/text/lib/b.js": `import{one}from"./a.js";export const three = () => one + 2;`,
+	};
+	const scripts = [
+		createScript(`${helpers} onload = () => tell("load")`),
+		createModule(`import { three } from "./b.js"; tell("linked", three())`, "lib/main.js"),
+		createModule(`const { two } = await import("./lib/a.js"); tell("inline", two())`),
+		createModule(text, "lib/a.js"),
+		createScript(`tell("last")`),
+	];
+	const linked = await linkModules(
+		scripts,
+		new URL("book:/text/one.xhtml"),
+		async ({ href }) => files[href] ?? null,
+	);
+	await open({ body: "", init: { scripts: linked } });
 	await until(() => expect(frame.told).toEqual([["linked", 3], ["inline", 2], ["last"], ["load"]]));
 });
 

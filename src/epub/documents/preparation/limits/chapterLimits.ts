@@ -50,7 +50,7 @@ export const chapterLimits = {
 	/** One that holds more gets the direction of its first letter. */
 	elementsWithAutomaticDirection: 1000,
 	/** Elements without content. They take no height, so all would belong to one page. */
-	emptyInARow: 1000,
+	emptyInARow: 500,
 
 	// Text
 	/** Accents and vowel signs on one letter. */

@@ -2,19 +2,20 @@ import {
 	findAllInDocument,
 	firstChildOf,
 	isElement,
-	isHtmlElement,
 	isText,
 	localNameOf,
+	namespaceOf,
 	nextSiblingOf,
 	parentOf,
 	previousSiblingOf,
 	removeNode,
 } from "../../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../../core/dom/XmlNamespace.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 /** These are seen, or hold something, without a child. */
 const usefulWhenEmpty =
-	/^(?:area|audio|base|body|button|canvas|col|embed|hr|iframe|img|input|li|link|meta|meter|object|option|param|progress|script|select|source|style|t[dh]|textarea|title|track|video|wbr)$/;
+	/^(?:area|audio|base|body|button|canvas|col|embed|hr|iframe|img|input|li|link|meta|meter|object|option|param|progress|script|select|source|style|t[dh]|textarea|title|track|video)$/;
 
 /** With some text in most of them, they cost little. Most chapters have fewer. */
 const fewElements = 10_000;
@@ -29,12 +30,11 @@ export function dropEmptyRuns(document: Document): void {
 	if (elements.length <= fewElements && findAllInDocument(document, ":empty").length <= emptyInARow) {
 		return;
 	}
+	const blank = findBlank(elements);
 	const surplus: Element[] = [];
-	let last: Element | null = null;
 	let length = 0;
-	for (const element of findBlank(elements)) {
-		length = last && followsDirectly(element, last) ? length + 1 : 1;
-		last = element;
+	for (const element of elements.filter((each) => blank.has(each))) {
+		length = followsBlank(element, blank) ? length + 1 : 1;
 		if (length > emptyInARow) {
 			surplus.push(element);
 		}
@@ -42,8 +42,8 @@ export function dropEmptyRuns(document: Document): void {
 	surplus.forEach(removeNode);
 }
 
-/** Those without anything to see, but not what is inside them. */
-function findBlank(elements: readonly Element[]): Element[] {
+/** Those without anything to see, also inside each other. */
+function findBlank(elements: readonly Element[]): ReadonlySet<Node> {
 	const blank = new Set<Node>();
 	const holdsNothing = (element: Element) => {
 		let child = firstChildOf(element);
@@ -53,21 +53,25 @@ function findBlank(elements: readonly Element[]): Element[] {
 		return child === null;
 	};
 	for (const element of [...elements].reverse()) {
-		if (holdsNothing(element) && isHtmlElement(element) && !usefulWhenEmpty.test(localNameOf(element))) {
+		if (holdsNothing(element) && !isDrawn(element) && !usefulWhenEmpty.test(localNameOf(element))) {
 			blank.add(element);
 		}
 	}
-	return elements.filter((element) => blank.has(element) && !blank.has(parentOf(element) as Node));
+	return blank;
+}
+
+function isDrawn(element: Element): boolean {
+	return namespaceOf(element) === XmlNamespace.SVG;
 }
 
 function hasInk(node: Node): boolean {
 	return isText(node) && /[^ \t\n\f\r]/.test(node.data);
 }
 
-function followsDirectly(element: Element, other: Element): boolean {
+function followsBlank(element: Element, blank: ReadonlySet<Node | null>): boolean {
 	let previous = previousSiblingOf(element);
-	while (previous && previous !== other && !isElement(previous) && !hasInk(previous)) {
+	while (previous && !isElement(previous) && !hasInk(previous)) {
 		previous = previousSiblingOf(previous);
 	}
-	return previous === other;
+	return blank.has(previous ?? parentOf(element));
 }

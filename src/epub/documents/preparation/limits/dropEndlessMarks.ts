@@ -3,7 +3,7 @@ import { chapterLimits } from "./chapterLimits.ts";
 
 const { marksInARow } = chapterLimits;
 /** In markup numbers can stand for them, and halves of pairs at the ends of a piece. */
-const onlyMarks = /^(?=.*(?:\p{M}|&#))[\p{M}\p{Cs}\w&#;]+$/u;
+const onlyMarks = /^(?=[\p{M}\p{Cs}\w&#;]+$).*(?:\p{M}|&#)/u;
 const surplusMarks = new RegExp(`(\\p{M}{${marksInARow}})\\p{M}+`, "gu");
 
 /** Browsers compare all marks on a letter with each other. */

@@ -14,6 +14,7 @@ import { findLinkHref, findPlatformLink } from "../../behaviours/linkTargets.ts"
 import { IFrameMessageType } from "../../scripted/iframeMessages.ts";
 import { getAppleSystemVersion } from "../appleSystem.ts";
 import type { HostChannel } from "../HostChannel.ts";
+import { showHash } from "../platform/locationShim.ts";
 import { appendToHead } from "../stylesheets.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
 import { createWindowFields, getNodePosition } from "./eventFields.ts";
@@ -30,6 +31,8 @@ export class ClickReporter {
 		for (const type of ["click", "dblclick"] as const) {
 			interceptor.addHandler(type, (event) => this.#handle(type, event as MouseEvent));
 		}
+		// The middle button opens links in windows of their own, which no sandbox holds.
+		interceptor.addHandler("auxclick", (event) => findLinkedElement(event) && event.preventDefault());
 		const root = rootOf(document);
 		if (root && getAppleSystemVersion() !== null) {
 			interceptor.runUnobserved(() => root.addEventListener("click", () => {}));
@@ -66,32 +69,30 @@ export class ClickReporter {
 	}
 }
 
+/** The first in a link of those that were hit. Outside of a shadow root, nobody sees the links in it as targets. */
+function findLinkedElement(event: Event): Element | undefined {
+	return [...event.composedPath(), event.target].find(
+		(target): target is Element =>
+			target instanceof Node && isElement(target) && findPlatformLink(target) !== null,
+	);
+}
+
 /** Keeps the frame from following the link that was hit, and gives its target. */
 function takeLink(event: Event): string {
-	const element = event.target instanceof Node && isElement(event.target) ? event.target : null;
-	const link = element && findPlatformLink(element);
-	if (!element || link === null) {
+	const element = findLinkedElement(event);
+	if (!element) {
 		return "";
 	}
 	event.preventDefault();
+	const link = findPlatformLink(element) ?? "";
 	if (urlScheme(link) === "javascript") {
 		runScriptLink(link);
 		return "";
 	}
-	// WebKit lets the address be written a hundred times in half a minute only, and many links are mere buttons.
-	if (link.startsWith("#") && link !== (location.hash || "#")) {
-		tellHash(link);
+	if (link.startsWith("#")) {
+		showHash(link);
 	}
 	return findLinkHref(element) ?? "";
-}
-
-/** Scripts change what they show by it. A new entry of the history would take the way back from the app. */
-function tellHash(link: string): void {
-	const { hash, href: oldURL } = location;
-	history.replaceState(history.state, "", link);
-	if (location.hash !== hash) {
-		window.dispatchEvent(new HashChangeEvent("hashchange", { oldURL, newURL: location.href }));
-	}
 }
 
 /** Browsers don't run them in sandboxed frames. */

@@ -33,6 +33,8 @@ export class PointerReporter {
 	#isTouchTaken = false;
 	/** The same before the tracking captures the pointer. */
 	#isPressTaken = false;
+	/** Browsers would scroll under the finger. */
+	#isDrawing = false;
 
 	constructor(interceptor: DocumentEventInterceptor, host: HostChannel, options: PointerOptions) {
 		this.#interceptor = interceptor;
@@ -59,8 +61,9 @@ export class PointerReporter {
 				},
 				"capture",
 			);
-			interceptor.addHandler("pointerdown", () => {
-				this.#isPressTaken = this.#isTouchTaken;
+			interceptor.addHandler("pointerdown", (event) => {
+				this.#isDrawing = interceptor.isProcessed(event) && isDrawingArea(event.target);
+				this.#isPressTaken = this.#isTouchTaken || this.#isDrawing;
 			});
 			overrideMethod(window.Element.prototype, "setPointerCapture", (_element, args, platform) => {
 				this.#isTouchTaken = true;
@@ -68,6 +71,9 @@ export class PointerReporter {
 			});
 			for (const type of ["touchstart", "touchmove"]) {
 				interceptor.addHandler(type, (event) => {
+					if (this.#isDrawing && type === "touchmove") {
+						event.preventDefault();
+					}
 					this.#isTouchTaken ||= event.defaultPrevented;
 				});
 			}
@@ -130,4 +136,13 @@ function isForReader(target: EventTarget | null, finger?: ActivePointer): boolea
 /** Browsers move its handle without preventing anything. */
 function isSlider(target: EventTarget | null): boolean {
 	return target instanceof Element && Element.prototype.matches.call(target, "input[type=range]");
+}
+
+/** A canvas with a `touch-action`. Its value tells nothing: the reader puts its own into the book's styles. */
+function isDrawingArea(target: EventTarget | null): boolean {
+	return (
+		target instanceof Element &&
+		Element.prototype.matches.call(target, "canvas") &&
+		getComputedStyle(target).touchAction !== "auto"
+	);
 }

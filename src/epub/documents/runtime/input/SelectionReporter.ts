@@ -1,6 +1,6 @@
 import { bodyOf, selectionOf } from "../../../../core/dom/documentMembers.ts";
 import { allowIosSelection } from "../../../../engine/input/allowIosSelection.ts";
-import { getSelectedText } from "../../../../engine/input/copiedText.ts";
+import { getTextWithoutReadings } from "../../behaviours/getTextWithoutReadings.ts";
 import { nodePathFromContentRoot } from "../../dom/domPositions.ts";
 import { IFrameMessageType, type SelectionChangedMessage } from "../../scripted/iframeMessages.ts";
 import { isIos } from "../appleSystem.ts";
@@ -67,6 +67,6 @@ function describe(selection: Selection | null): Omit<SelectionChangedMessage, "i
 		startOffset: range && startContainerPath ? range.startOffset : -1,
 		endContainerPath,
 		endOffset: range && endContainerPath ? range.endOffset : -1,
-		selectionText: selection && range ? getSelectedText(selection) : null,
+		selectionText: selection && range ? getTextWithoutReadings(selection) : null,
 	};
 }

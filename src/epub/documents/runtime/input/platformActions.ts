@@ -1,6 +1,7 @@
 import { isElement, localNameOf, parentOf, selectionOf } from "../../../../core/dom/documentMembers.ts";
 import { preventDefault } from "../../../../engine/input/blockingBehaviours.ts";
 import { copyPlainText, isPlatformCopyPrevented } from "../../../../engine/input/copiedText.ts";
+import { getTextWithoutReadings } from "../../behaviours/getTextWithoutReadings.ts";
 import { mediaElements } from "../../dom/mediaElements.ts";
 import type { InitMessage } from "../../scripted/iframeMessages.ts";
 import type { DocumentEventInterceptor } from "./DocumentEventInterceptor.ts";
@@ -22,7 +23,7 @@ function copy(event: ClipboardEvent, options: InitMessage): void {
 		// The book's scripts could put something else there.
 		event.stopImmediatePropagation();
 	}
-	copyPlainText(event, selectionOf(document), options);
+	copyPlainText(event, selectionOf(document), options, getTextWithoutReadings);
 }
 
 function isInsideMedia(target: EventTarget | null): boolean {

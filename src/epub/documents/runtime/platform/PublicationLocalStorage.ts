@@ -45,8 +45,8 @@ export class PublicationLocalStorage {
 	}
 
 	#setItem(key: string, value: string): void {
-		// With the key, or keys without values would grow for ever.
-		if (this.#size + key.length + value.length > this.#sizeLimit) {
+		// The value alone counts, but no key may be endless either.
+		if (Math.max(key.length, this.#size + value.length) > this.#sizeLimit) {
 			throw new Error(`Quota exceeded. LocalStorage size limit is ${this.#sizeLimit}`);
 		}
 		this.#reportChange?.(key, value);

@@ -1,6 +1,6 @@
 import { localNameOf, removeAttribute } from "../../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../../core/logging/logFailure.ts";
-import { getPictureUrl, setPictureUrl } from "../../preparation/pictureUrls.ts";
+import { firstOfSrcset, getPictureUrl, setPictureUrl } from "../../preparation/pictureUrls.ts";
 import type { HostChannel } from "../HostChannel.ts";
 import { overrideMethod, overrideProperty } from "../platform/memberOverride.ts";
 import { fetchImageUrl, isDirectUrl } from "./bookResources.ts";
@@ -30,7 +30,7 @@ export class ImageSourceProxy {
 
 	/** Gives an element that names a file by itself its picture. */
 	adopt(element: Element): void {
-		const source = getPictureUrl(element);
+		const source = getPictureUrl(element) ?? firstOfSrcset(element);
 		if (source && !this.#uses.has(element) && this.#setSource(element, source)) {
 			// The browser would look there first, and find nothing.
 			removeAttribute(element, "srcset");

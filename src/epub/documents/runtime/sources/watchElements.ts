@@ -25,7 +25,10 @@ export function watchElements(
 
 function watch(root: Node, images: ImageSourceProxy, media: MediaElementProxy, host: HostChannel): void {
 	new MutationObserver((records) => {
-		for (const { addedNodes, removedNodes } of records) {
+		for (const { addedNodes, removedNodes, target, type } of records) {
+			if (type === "attributes") {
+				showBackground(target, host);
+			}
 			for (const node of removedNodes) {
 				for (const element of findElements(node, mediaSelector)) {
 					media.abandon(element as HTMLMediaElement);
@@ -39,11 +42,16 @@ function watch(root: Node, images: ImageSourceProxy, media: MediaElementProxy, h
 					}
 				}
 				for (const element of findElements(node, "[style*='url(']")) {
-					showBackground((element as HTMLElement).style, host);
+					showBackground(element, host);
+				}
+				for (const element of findElements(node, "style")) {
+					for (const rule of (element as HTMLStyleElement).sheet?.cssRules ?? []) {
+						showBackground(rule, host);
+					}
 				}
 			}
 		}
-	}).observe(root, { childList: true, subtree: true });
+	}).observe(root, { attributeFilter: ["style"], childList: true, subtree: true });
 }
 
 function findElements(node: Node, selector: string): Element[] {

@@ -16,9 +16,12 @@ export class CustomCssValuePenalizerPlugin
 	readonly name = "CustomCssValuePenalizerPlugin";
 	#config: ReflowEngineConfig | undefined;
 	readonly #options: PenaltyRules<CssValuePenaltyRule>;
+	readonly #inheritedProperties: readonly string[];
 
-	constructor(options: PenaltyRules<CssValuePenaltyRule>) {
+	/** Elements inside have inherited values as well: to split them costs nothing more. */
+	constructor(options: PenaltyRules<CssValuePenaltyRule>, inheritedProperties: readonly string[] = []) {
 		this.#options = options;
+		this.#inheritedProperties = inheritedProperties;
 	}
 
 	install(config: ReflowEngineConfig): void {
@@ -36,9 +39,10 @@ export class CustomCssValuePenalizerPlugin
 
 	getFragmentationPenalty(node: Node): number {
 		const parent = parentOf(node);
-		const rules = this.#options.fragmentation.filter(
-			(rule) => !(rule.isInherited && this.#sumPenalties([rule], parent) > 0),
-		);
+		const isInherited = (rule: CssValuePenaltyRule) =>
+			rule.properties.some((property) => this.#inheritedProperties.includes(property)) &&
+			this.#sumPenalties([rule], parent) > 0;
+		const rules = this.#options.fragmentation.filter((rule) => !isInherited(rule));
 		return this.#sumPenalties(rules, node);
 	}
 

@@ -568,9 +568,10 @@ it("thousands of empty elements in a row are cut short", () => {
 		dropEmptyRuns(document);
 		return document.body.querySelectorAll("*").length;
 	};
-	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(1000);
-	expect(countAfter("<p></p>\n".repeat(3000))).toBe(1000);
-	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(2000);
+	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(500);
+	expect(countAfter("<p></p>\n".repeat(3000))).toBe(500);
+	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(500);
+	expect(countAfter(`<p>${"<wbr><math></math>".repeat(1500)}</p>`)).toBe(500);
 	for (const useful of ["a<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
 		expect(countAfter(useful.repeat(11_000))).toBe(
 			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
@@ -586,13 +587,19 @@ it("formulas too long to be parsed are emptied, and the text around them stays",
 });
 
 it.each([
-	[3000, 0],
-	[3001, 3],
-])("of %i blocks in a chapter %i end the floats before them", (count, expected) => {
-	const document = parse("<p>a<br/><i>b</i></p>".repeat(count));
-	endFloats(document);
-	expect(document.querySelectorAll("p[style]")).toHaveLength(expected);
-});
+	[3000, "p", []],
+	[3001, "p", ["p999", "p1999", "p2999"]],
+	[3001, "h2", ["h21500", "p1999", "p2999"]],
+] as const)(
+	"floats of a chapter with %i blocks end in time, before a heading if there is one (%s)",
+	(count, name, expected) => {
+		const blocks = Array.from({ length: count }, (_, index) => `<p id="p${index}">a<br/><i>b</i></p>`);
+		blocks[1500] = `<${name} id="${name}1500">a</${name}>`;
+		const document = parse(blocks.join(""));
+		endFloats(document);
+		expect(Array.from(document.querySelectorAll("[style]"), ({ id }) => id)).toEqual(expected);
+	},
+);
 
 it("letters of formulas keep their size where few have their own", () => {
 	for (const [count, write, kept] of [

@@ -1,4 +1,6 @@
 import { isHeavyFont } from "../../../../../containers/fonts/isHeavyFont.ts";
+import { isHeavyFontFile } from "../../../../../containers/fonts/isHeavyFontFile.ts";
+import { isHeavyWoff2, isWoff2 } from "../../../../../containers/fonts/woff2/isHeavyWoff2.ts";
 import {
 	attributesOf,
 	childNodesOf,
@@ -21,6 +23,8 @@ import { isTooLongDrawing } from "../limitMarkup.ts";
 import { foreignCharacter, isHarmlessDrawing, mayHoldData, readDrawingUrl } from "./drawingMarkup.ts";
 import { limitDrawings } from "./limitDrawings.ts";
 
+/** The format's first letters, as Base64 writes them. */
+const packedFont = /data:[\w/;+-]*;base64,d09GM[g-v][\w+/=]*/g;
 /** May name an old encoding. What is written anew is UTF-8. */
 const declaration = /^<\?xml\s.*?\?>/s;
 
@@ -29,8 +33,12 @@ export function limitDrawingMarkup(original: string): string {
 	return finishWork(limitDrawingFile(original));
 }
 
-/** The same in steps. */
-export function* limitDrawingFile(original: string, packedSize?: number): StepwiseWork<string> {
+/** The same in steps. `checkedFonts` are URLs, see `findCheckedFonts`. */
+export function* limitDrawingFile(
+	original: string,
+	packedSize?: number,
+	checkedFonts: ReadonlySet<string> = new Set(),
+): StepwiseWork<string> {
 	const markup = parkFields(limitComments(original));
 	if (isHarmlessDrawing(markup)) {
 		return markup;
@@ -44,7 +52,7 @@ export function* limitDrawingFile(original: string, packedSize?: number): Stepwi
 	}
 	const drawing = new DOMParser().parseFromString(markup, MediaType.IMAGE_SVG);
 	yield;
-	const hasLessData = limitNestedData(drawing);
+	const hasLessData = limitNestedData(drawing, checkedFonts);
 	const { isChanged } = yield* limitDrawings(drawing, true);
 	yield;
 	return isChanged || hasLessData
@@ -52,8 +60,16 @@ export function* limitDrawingFile(original: string, packedSize?: number): Stepwi
 		: markup;
 }
 
+/** The fonts packed as WOFF2 that a drawing may keep. Programs for sketches put theirs into each. */
+export async function findCheckedFonts(markup: string): Promise<ReadonlySet<string>> {
+	const urls = Array.from(new Set(markup.match(packedFont)));
+	const areHeavy = await Promise.all(urls.map((url) => isHeavyWoff2(readDataUrl(url))));
+	return new Set(urls.filter((_, index) => !areHeavy[index]));
+}
+
 /** Pictures load what their own text holds, where nobody else looks it through: stylesheets and further drawings. */
-function limitNestedData(drawing: Document): boolean {
+function limitNestedData(drawing: Document, checkedFonts: ReadonlySet<string>): boolean {
+	const limitStyle = (css: string) => limitStyleInDrawing(css, checkedFonts);
 	const instructions = Array.from(childNodesOf(drawing)).filter(
 		(node) =>
 			nodeTypeOf(node) === Node.PROCESSING_INSTRUCTION_NODE &&
@@ -84,17 +100,30 @@ function limitNestedData(drawing: Document): boolean {
 	return isChanged;
 }
 
-function limitStyle(css: string): string {
+function limitStyleInDrawing(css: string, checkedFonts: ReadonlySet<string>): string {
 	return editUrls(css, (url) => {
-		const limited = limitStyleUrl(url);
+		const limited = checkedFonts.has(url) ? url : limitUrlInDrawing(url);
 		return limited === url ? null : writeUrl(limited);
 	});
 }
 
-/** The same as for drawings, and without fonts that take too long to draw, whatever type the URL names. */
-export function limitStyleUrl(url: string): string {
-	const isFont = urlScheme(url) === "data" && isHeavyFont(readDataUrl(url));
-	return isFont ? "data:," : limitDrawingUrl(url);
+/**
+ * The same as for drawings, and without fonts that take too long to draw. Those packed as WOFF2 are left out: it takes a
+ * worker to look into them, which nobody can wait for here.
+ */
+function limitUrlInDrawing(url: string): string {
+	const font = readDataFont(url);
+	return isWoff2(font) || isHeavyFont(font) ? "data:," : limitDrawingUrl(url);
+}
+
+/** The same for the styles of chapters. */
+export async function limitStyleUrl(url: string): Promise<string> {
+	return (await isHeavyFontFile(readDataFont(url))) ? "data:," : limitDrawingUrl(url);
+}
+
+/** What a data URL holds, whatever type it names. */
+function readDataFont(url: string): Uint8Array {
+	return urlScheme(url) === "data" ? readDataUrl(url) : new Uint8Array();
 }
 
 /** URLs of anything else stay as they are, but for those of huge pictures. */
