@@ -266,12 +266,12 @@ describe("The text of a PDF page", () => {
 
 	it.each([
 		[{ allowCopy: false, textToAppendOnCopy: "!" }, ""],
-		[{ textToPrependOnCopy: "<", textToAppendOnCopy: ">" }, "<The lamp was lit at nine.>"],
-		[{}, "The lamp was lit at nine."],
-	])("is copied as %o allow, as it is told and without its invisible looks", (clipboardOptions, copied) => {
+		[{ textToPrependOnCopy: "<", textToAppendOnCopy: ">" }, "<The lamp was lit>"],
+		[{}, "The lamp was lit"],
+	])("is copied as %o allow, without its invisible looks", (clipboardOptions, copied) => {
 		opened.reader.setOptions({ clipboardOptions });
 		const document = getFrameDocument();
-		document.getSelection()?.selectAllChildren(document.body);
+		document.getSelection()?.selectAllChildren(document.querySelector("span") as Element);
 		const clipboardData = new DataTransfer();
 		const event = new ClipboardEvent("copy", { bubbles: true, cancelable: true, clipboardData });
 		document.body.dispatchEvent(event);

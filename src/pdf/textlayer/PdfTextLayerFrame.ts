@@ -127,7 +127,7 @@ export class PdfTextLayerFrame {
 			new FramePointers(content),
 			new FrameClicks(content),
 			new FrameKeys(content),
-			new FrameCopies(frameWindow, () => getOptions().clipboardOptions, content.getSelectedText),
+			new FrameCopies(frameWindow, () => getOptions().clipboardOptions),
 			new FrameSelection(content),
 			new SelectionFence(frameWindow.document),
 			...(preventDefaultContextMenu ? [new ContextMenuBlocker(documentElement)] : []),
