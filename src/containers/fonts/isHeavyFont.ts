@@ -23,11 +23,13 @@ export function isHeavyFont(font: Uint8Array): boolean {
 /** Throws for tables that can't be read. */
 export function hasHeavyLetters(tables: FontTables): boolean {
 	const { pointsOfLetter, pointsOfByte } = fontLimits;
+	const length = Array.from(tables.values()).reduce((sum, table) => sum + table.length, 0);
+	const mostSurplus = Math.max(length * pointsOfByte, pointsOfLetter);
 	let surplus = 0;
 	for (const countPoints of [countGlyfPoints, countCffPoints]) {
 		for (const points of countPoints(tables)) {
 			surplus += Math.max(points - usualPoints, 0);
-			if (points > pointsOfLetter) {
+			if (points > pointsOfLetter || surplus > mostSurplus) {
 				return true;
 			}
 		}

@@ -24,7 +24,8 @@ export function isWoff2(font: Uint8Array): boolean {
 
 /** The same as `isHeavyFont` for fonts that `isWoff2` knows. They are packed with Brotli, which takes a worker of its own. */
 export async function isHeavyWoff2(font: Uint8Array): Promise<boolean> {
-	const worker = await startWoff2Worker();
+	const started = startWoff2Worker();
+	const worker = await started;
 	if (!worker) {
 		return false;
 	}
@@ -36,7 +37,10 @@ export async function isHeavyWoff2(font: Uint8Array): Promise<boolean> {
 			resolve(isHeavy);
 		};
 		const stopWaiting = waitPatiently(longestCheck, () => {
-			endWorker();
+			// Another one may have taken its place.
+			if (current === started) {
+				endWorker();
+			}
 			finish(true);
 		});
 		port1.onmessage = ({ data }) => finish(data !== false);

@@ -13,7 +13,9 @@ import { OpenTypeFontCheck } from "./OpenTypeFontCheck.ts";
 /** Books write many names for the formats, old and new. */
 const checkedType = /^(?:font|application)\/.*(?:otf|ttf|sfnt|woff2?|(?:open|true)type)$/i;
 const packedType = /woff2/i;
-/** In bytes. What a first page needs is hardly ever more. */
+/** What a first page needs is hardly ever more, and it would wait for the others. */
+const mostReadAhead = 10;
+/** In bytes, of all of them. One of unknown size takes all. */
 const longestReadAhead = 500_000;
 
 /** The resources of a publication, without its broken fonts and those that take seconds to draw. */
@@ -29,14 +31,16 @@ export class FontCheckingResourceProvider extends CheckingResourceProvider {
 
 	/** It takes long to look into fonts packed as WOFF2, so that can be done while the first chapter is prepared. */
 	readPackedFonts(): void {
+		const fonts = this.getResourceManifest()?.filter(({ mediaType }) => packedType.test(mediaType ?? ""));
 		let room = longestReadAhead;
-		for (const { url, mediaType, size = 0 } of this.getResourceManifest() ?? []) {
-			if (packedType.test(mediaType ?? "") && size <= room) {
+		for (const { url } of fonts?.slice(0, mostReadAhead) ?? []) {
+			const size = this.getDivisibleSize(url) ?? longestReadAhead;
+			if (size <= room) {
 				room -= size;
 				startWoff2Worker();
-				const response = super.fetch(url);
-				// Whoever asks for it is told.
-				response.catch(() => {});
+				const response = super.fetch(url, { accept: ["font/*"] });
+				// Whoever needs it asks again.
+				response.catch(() => this.#readAhead.delete(url));
 				this.#readAhead.set(url, response);
 			}
 		}

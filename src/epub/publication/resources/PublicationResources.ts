@@ -19,13 +19,14 @@ export class PublicationResources implements IPublicationResources {
 	readonly #contentDocumentCache: ContentDocumentCache;
 	readonly #resourceCacheHost: ResourceCacheHost;
 	readonly #workerChannel: Promise<ICssWorkerChannelRef>;
+	readonly #fontTimer: ReturnType<typeof setTimeout>;
 
 	constructor(publication: EpubPublication) {
 		const pictures = new PictureCheckingResourceProvider(publication.getEpubResourceProvider());
 		const provider = new DrawingCheckingResourceProvider(pictures);
 		this.#resourceProvider = new FontCheckingResourceProvider(provider);
 		// After the first chapter, which is asked for at once.
-		setTimeout(() => this.#resourceProvider.readPackedFonts());
+		this.#fontTimer = setTimeout(() => this.#resourceProvider.readPackedFonts());
 		this.#contentDocumentCache = new ContentDocumentCache(this.#resourceProvider);
 		this.#resourceCacheHost = new ResourceCacheHost(provider);
 		this.#workerChannel = openWorkerChannel(this.#resourceProvider);
@@ -50,6 +51,7 @@ export class PublicationResources implements IPublicationResources {
 	}
 
 	destroy(): void {
+		clearTimeout(this.#fontTimer);
 		this.#contentDocumentCache.destroy();
 		this.#resourceCacheHost.destroy();
 		this.#workerChannel.then(
