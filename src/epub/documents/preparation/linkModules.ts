@@ -45,7 +45,8 @@ export async function linkModules(
 		const shared = src === null ? null : await getOrCreate(files, url.href, async () => module);
 		starts.set(script, shared ?? module);
 	}
-	await loadImports(new Set(starts.values()), files, fetchModule);
+	const loading = Array.from(new Set(starts.values()), (start) => loadImports(start, files, fetchModule));
+	await Promise.all(loading);
 	const ordered = orderModules(starts);
 	return scripts.map((script) => {
 		const modules = ordered.get(script);
@@ -59,30 +60,32 @@ function createModule(url: URL, text: string): Module {
 	return { url, text, imports: new Map(), number: -1 };
 }
 
-/** Also of what is imported, which joins the others. */
+/** With what these import, and so on. */
 async function loadImports(
-	modules: Set<Module>,
+	{ imports, text, url: base }: Module,
 	files: Map<string, Promise<Module | null>>,
 	fetchModule: FetchModule,
 ): Promise<void> {
-	for (const { imports, text, url: base } of modules) {
-		const names = new Set(Array.from(text.matchAll(importPattern), ([, , , name = ""]) => name));
-		const loading = [...names].slice(0, maxFiles).map(async (name) => {
-			const url = URLUtils.resolveOrNull(name, base);
-			const module =
-				url &&
-				(files.size < maxFiles || files.has(url.href)) &&
-				(await getOrCreate(files, url.href, async () => {
-					const content = await fetchModule(url);
-					return content === null ? null : createModule(url, content);
-				}));
-			if (module) {
-				imports.set(name, module);
-				modules.add(module);
-			}
+	const names = new Set(Array.from(text.matchAll(importPattern), ([, , , name = ""]) => name));
+	const loading = [...names].slice(0, maxFiles).map(async (name) => {
+		const url = URLUtils.resolveOrNull(name, base);
+		const isNew = url !== null && !files.has(url.href);
+		if (!url || (isNew && files.size >= maxFiles)) {
+			return;
+		}
+		const module = await getOrCreate(files, url.href, async () => {
+			const content = await fetchModule(url);
+			return content === null ? null : createModule(url, content);
 		});
-		await Promise.all(loading);
-	}
+		if (module) {
+			imports.set(name, module);
+		}
+		// Whoever asked first for a module loads what it needs, or circles would wait for themselves.
+		if (module && isNew) {
+			await loadImports(module, files, fetchModule);
+		}
+	});
+	await Promise.all(loading);
 }
 
 /** What each script adds to those before it. Its last module is the one to run. */

@@ -7,6 +7,7 @@ it.each([
 	["a=>document . location.hash = a", "a=>lumestraLocation(document . location).hash = a"],
 	["location.hash == 'a' || location.href=== b", null],
 	["book.location.hash = 1; myLocation.hash = 2; mylocation.hash = 3", null],
+	["class A { #location = {}; go() { this.#location.hash = délocation.hash = 1 } }", null],
 	["location.hashes = location.hash + 1", null],
 ])("lets scripts change the part that is shown: %s", (script, redirected) => {
 	expect(redirectLocationAssignments(script)).toBe(redirected ?? script);

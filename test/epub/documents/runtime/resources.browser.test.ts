@@ -13,7 +13,7 @@ const imageSource = (src: string) =>
 
 it("shows the book's pictures wherever scripts name them", async () => {
 	frame = await ScriptedFrame.open({
-		body: `<img id="a" alt="" ${imageSource("one.svg")}/><p id="p">x</p><p id="q"/><p id="r"/><svg xmlns="http://www.w3.org/2000/svg" id="s"/><img id="last" alt=""/>`,
+		body: `<img id="a" alt="" ${imageSource("one.svg")}/><p id="p">x</p><p id="q"/><p id="r"/><p id="moving"/><svg xmlns="http://www.w3.org/2000/svg" id="s"/><img id="last" alt=""/>`,
 		files: { "one.svg": picture(10), "two.svg": picture(30) },
 		scripts: [
 			`const seen = (image) => tell(image.id, image.getAttribute("src"), image.naturalWidth, image.complete);
@@ -36,11 +36,13 @@ it("shows the book's pictures wherever scripts name them", async () => {
 			grounds[0].backgroundImage = "url(one.svg)";
 			grounds[1].background = "url(one.svg) no-repeat";
 			grounds[2].setProperty("background-image", "url(one.svg)");
+			$("moving").style.backgroundImage = "url(none.svg)";
 			const drawing = $("s"), late = document.createElementNS(drawing.namespaceURI, "image");
 			drawing.innerHTML = '<image href="one.svg"/>';
 			drawing.append(late);
 			late.setAttribute("href", "one.svg");
 			const timer = setInterval(() => {
+				$("moving").style.left = performance.now() + "px";
 				if ([$("a"), $("b"), $("c"), $("last")].some((image) => !image.complete || !image.naturalWidth)) return;
 				if ([...grounds, getComputedStyle($("s"))].some((style) => !style.backgroundImage.includes("blob:"))) return;
 				if ([...drawing.children].some((image) => image.getBBox().width !== 10)) return;
@@ -67,8 +69,8 @@ it("shows the book's pictures wherever scripts name them", async () => {
 			["drawn", "two.svg", 30],
 		]),
 	);
-	const asked = frame.requests.map(({ src }) => src).filter((src) => src === "two.svg");
-	expect(asked, "once for all elements").toHaveLength(1);
+	const asked = frame.requests.map(({ src }) => src).filter((src) => src === "two.svg" || src === "none.svg");
+	expect(asked.sort(), "once for all elements and movements").toEqual(["none.svg", "two.svg"]);
 });
 
 /** Half a second of silence. */
