@@ -22,7 +22,7 @@ import {
 	tolerance,
 	viewOf,
 } from "./elementStyles.ts";
-import { findFloat } from "./findFloat.ts";
+import { findHighFloat } from "./lowerFloatingPictures.ts";
 
 /** Of the page's height. */
 const maxColumnHeight = 0.5;
@@ -77,7 +77,7 @@ export function stackTallColumns(root: Element): void {
 	const changes = new Map<HTMLElement, StyleValues>();
 	for (const element of tall) {
 		// Else one beside it has changed them all.
-		const columns = changes.has(element) ? [] : findColumns(element);
+		const columns = changes.has(element) ? [] : findColumns(element, root);
 		for (const [changed, values] of columns) {
 			changes.set(changed, { ...changes.get(changed), ...values });
 		}
@@ -133,7 +133,7 @@ function lengthOfText(element: Element): number {
 }
 
 /** The styles that give an element and those beside it a column of their own. */
-function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues])[] {
+function findColumns(element: HTMLElement, root: Element): (readonly [HTMLElement, StyleValues])[] {
 	const parent = parentOf(element);
 	if (!isHtmlElement(parent)) {
 		return [];
@@ -163,14 +163,15 @@ function findColumns(element: HTMLElement): (readonly [HTMLElement, StyleValues]
 		return parts.filter(isHtmlElement).map((part) => [part, wholeColumn]);
 	}
 	const isColumn =
-		(display === "inline-block" || (cssFloat !== "none" && !isFigure(element))) &&
+		(display === "inline-block" || (cssFloat !== "none" && !isFigure(element, root))) &&
 		offsetWidthOf(element) < innerWidth * maxColumnWidth;
 	return isColumn ? [[element, wholeColumn], ...findRoomFor(element, cssFloat)] : [];
 }
 
 /** Whether a floating picture fits on the page with its text, once `lowerFloatingPictures` has made it smaller. */
-function isFigure(float: HTMLElement): boolean {
-	const picture = (findAll(float, "img, video") as HTMLElement[]).find((media) => findFloat(media) === float);
+function isFigure(float: HTMLElement, root: Element): boolean {
+	const pictures = findAll(float, "img, video") as HTMLElement[];
+	const picture = pictures.find((media) => findHighFloat(media, root) === float);
 	const limit = viewOf(float).innerHeight * maxCaptionHeight;
 	return picture !== undefined && offsetHeightOf(float) - offsetHeightOf(picture) <= limit;
 }

@@ -25,11 +25,11 @@ export function lowerFloatingPictures(root: Element): void {
 	const { innerHeight } = viewOf(root);
 	const limit = innerHeight * maxHeight;
 	const tall = pictures.flatMap((picture) => {
-		const height = offsetHeightOf(picture);
-		const float = height > limit ? findFloat(picture) : null;
-		if (!float || !isBeforeText(float, root)) {
+		const float = findHighFloat(picture, root);
+		if (!float) {
 			return [];
 		}
+		const height = offsetHeightOf(picture);
 		const caption = (offsetHeightOf(float) - height) / (innerHeight * maxCaptionHeight);
 		const share = Math.min(1, Math.max(limit / height, caption));
 		return [{ picture, float, width: offsetWidthOf(float) * share }];
@@ -38,6 +38,12 @@ export function lowerFloatingPictures(root: Element): void {
 		setImportant(float, { width: `${width}px`, "break-inside": "avoid" });
 		setImportant(picture, { height: `${limit}px`, width: "auto" });
 	}
+}
+
+/** What floats of a picture that is too high to have text beside it. */
+export function findHighFloat(picture: HTMLElement, root: Element): HTMLElement | null {
+	const float = offsetHeightOf(picture) > viewOf(root).innerHeight * maxHeight ? findFloat(picture) : null;
+	return float && isBeforeText(float, root) ? float : null;
 }
 
 /** Comics have pages that float, too. */

@@ -38,6 +38,7 @@ const styleInWebKitLine = { display: "inline-block", "margin-bottom": "0.5em" };
 const wholeLine = { display: "inline-block", width: "100%" };
 const hidden = { display: "none" };
 const operator = /^[+−=<>≤≥≈≡±×·→⇒-]$/;
+const relation = /[=<>≤≥≈≡→⇒]/;
 
 /**
  * Browsers don't break the lines of a formula. One that is wider than its column would be cut off, or make all text of its
@@ -149,19 +150,21 @@ function renameAll(elements: readonly Element[], names: readonly string[]): Elem
 }
 
 /**
- * What holds the parts of a formula, from the outermost. A table that is all of it has the lines of a derivation, one in a cell
- * is a matrix.
+ * What holds the parts of a formula, from the outermost. A table that is all of it may have the lines of a derivation. A matrix
+ * would lose its columns.
  */
 function findWrappers(formula: Element, isCell = false): Element[] {
 	const wrappers: Element[] = [];
 	let inner = formula;
 	while (childElementCountOf(inner) === 1 || localNameOf(inner) === "semantics") {
 		const next = firstElementChildOf(inner);
-		const hasRows = next && localNameOf(next) === "mtable" && childElementCountOf(next) > 1;
-		if (!next || !wrapper.test(localNameOf(next)) || (hasRows && isCell)) {
+		if (!next || !wrapper.test(localNameOf(next))) {
 			break;
 		}
-		if (hasRows) {
+		if (localNameOf(next) === "mtable" && childElementCountOf(next) > 1) {
+			if (isCell || !relation.test(textContentOf(next) ?? "")) {
+				break;
+			}
 			const rows = Array.from(childElementsOf(next));
 			const cells = rows.flatMap((row) => Array.from(childElementsOf(row)));
 			return [...wrappers, next, ...rows, ...cells.flatMap((cell) => [cell, ...findWrappers(cell, true)])];

@@ -217,6 +217,15 @@ describe("what sticks out of a page", () => {
 		expect(letters[30]?.top).toBeGreaterThanOrEqual(letters[29]?.bottom ?? Number.NaN);
 	});
 
+	it("is made smaller if it is a matrix, which keeps its columns", async () => {
+		const row = `<mtr>${"<mtd><mn>12345</mn></mtd>".repeat(14)}</mtr>`;
+		const page = await showPage(`<math><mtable>${row.repeat(2)}</mtable></math>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
+		const cells = Array.from(page.querySelectorAll("mtd"), (cell) => cell.getBoundingClientRect());
+		expect(cells[13]?.top).toBe(cells[0]?.top);
+		expect(cells[13]?.right).toBeLessThanOrEqual(301);
+	});
+
 	it("makes no text smaller that has only been moved within the page", async () => {
 		const number = '<i style="position: absolute; right: -10px">9</i>';
 		const page = await showPage(`<div id="x" style="position: relative; margin: 0 20px">a ${number}</div>`);
@@ -713,15 +722,19 @@ it.each([
 	expect(rectOf(page, "div").width).toBe(height / 5);
 });
 
-it("a floating picture higher than the page stays beside the text with a long caption, and on its page", async () => {
-	const figure = `<figure><img src="${picture(100, 500)}"><br>${"word ".repeat(32)}</figure>`;
+it.each([
+	["higher than the page stays beside the text", 500, "text", "left"],
+	["that isn't made smaller stands alone", 150, "text", "none"],
+	["without text beside it stands alone", 250, "", "none"],
+])("a floating picture with a long caption %s", async (_, height, text, cssFloat) => {
+	const figure = `<figure><img src="${picture(100, height)}"><br>${"word ".repeat(32)}</figure>`;
 	const page = await showPage(
-		`${figure}<p>text</p>`,
+		`${figure}<p>${text}</p>`,
 		"figure { float: left; width: 150px; margin: 0; font: 10px/14px monospace }",
 	);
 	stackTallColumns(page.documentElement);
 	lowerFloatingPictures(page.body);
-	expect(getComputedStyle(page.querySelector("figure") as Element).cssFloat).toBe("left");
+	expect(getComputedStyle(page.querySelector("figure") as Element).cssFloat).toBe(cssFloat);
 	expect(rectOf(page, "figure").height).toBeLessThan(400);
 });
 
