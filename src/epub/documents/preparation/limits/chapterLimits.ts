@@ -49,8 +49,8 @@ export const chapterLimits = {
 	framesInFrame: 5,
 	/** One that holds more gets the direction of its first letter. */
 	elementsWithAutomaticDirection: 1000,
-	/** Elements without content. They take no height, so all would belong to one page. */
-	emptyInARow: 500,
+	/** Elements without content. They take no height, so all would belong to one page. Boards of coloured boxes have a thousand. */
+	emptyInARow: 1100,
 
 	// Text
 	/** Accents and vowel signs on one letter. */

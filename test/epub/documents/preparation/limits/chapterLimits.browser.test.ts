@@ -568,10 +568,10 @@ it("thousands of empty elements in a row are cut short", () => {
 		dropEmptyRuns(document);
 		return document.body.querySelectorAll("*").length;
 	};
-	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(500);
-	expect(countAfter("<p></p>\n".repeat(3000))).toBe(500);
-	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(500);
-	expect(countAfter(`<p>${"<wbr><math></math>".repeat(1500)}</p>`)).toBe(500);
+	expect(countAfter("<p></p>\n".repeat(11_000))).toBe(1100);
+	expect(countAfter("<p></p>\n".repeat(3000))).toBe(1100);
+	expect(countAfter("<p><i> </i></p>".repeat(11_000))).toBe(1100);
+	expect(countAfter(`<p>${"<wbr><math></math>".repeat(1500)}</p>`)).toBe(1100);
 	for (const useful of ["a<br>", "<a id=x></a>text", "<p>&nbsp;</p>", "<p><img></p>"]) {
 		expect(countAfter(useful.repeat(11_000))).toBe(
 			parse(useful.repeat(11_000)).body.querySelectorAll("*").length,
