@@ -583,7 +583,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 	it("round sizes of letters where there are too many, and drop what is still too much", async () => {
 		const write = (count: number, value: (index: number) => string) =>
 			Array.from({ length: count }, (_, index) => `a {font-size: ${value(index)}}`).join(" ");
-		const few = write(400, (index) => `${index / 100}px`);
+		const few = write(200, (index) => `${index / 100}px`);
 		expect((await run("valueLimit", createPairs(), few)).css).toBe(few);
 		const many = write(5000, (index) => `${10 + index / 1000}px`);
 		const { css } = await run("valueLimit", createPairs(), `${many} b {font: 12.34px a;width: 12.34px}`);
@@ -592,7 +592,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 		expect(sizes.size).toBeLessThan(30);
 		expect(css).toMatch(/b \{font: 12\.\d+px a;width: 12\.34px\}$/);
 		const calculated = write(2000, (index) => `calc(1px * ${index})`);
-		expect((await run("valueLimit", createPairs(), calculated)).css.match(/font-size/g)).toHaveLength(500);
+		expect((await run("valueLimit", createPairs(), calculated)).css.match(/font-size/g)).toHaveLength(250);
 		const variables = write(2000, (index) => `var(--a); --a: var(--b); --b: ${10 + index / 1000}px`);
 		const properties = (await run("valueLimit", createPairs(), variables)).css.match(/--b: [\d.]+/g);
 		expect(new Set(properties).size).toBeLessThan(20);

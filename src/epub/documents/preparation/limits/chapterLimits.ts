@@ -165,10 +165,10 @@ export const chapterLimits = {
 	/** That the styles name and the book doesn't hold. Browsers look for each on the device, in every document anew. */
 	fontFamilies: 300,
 	/**
-	 * Sizes, weights and the like that the styles name. WebKit takes up to two milliseconds to find a font for each, and finds
+	 * Sizes, weights and the like that the styles name. WebKit takes up to three milliseconds to find a font for each, and finds
 	 * all of them anew when the page changes its height. Books that were made from PDFs have some hundred.
 	 */
-	fonts: 500,
+	fonts: 250,
 	/** Or languages. Sizes count from those around them, so that fifty inside fifty others make 2,500. */
 	fontsInAttributes: 3000,
 
