@@ -174,6 +174,12 @@ describe("a page end", () => {
 		}
 	});
 
+	it("may stand behind the first letter of a text, where its line ends", async () => {
+		const html = `<p class="lines">${"<i>word</i>-and ".repeat(9)}</p>`;
+		const [text] = textsOf(cutPages(await openPageFrame(html, ownStyles, 105)));
+		expect(text).toBe("word-and word-and word-");
+	});
+
 	it("leaves no short line in a justified paragraph that goes on", async () => {
 		const readStyles = async (html: string) => {
 			const pages = cutPages(await openPageFrame(html, `${ownStyles} p { text-align: justify }`));

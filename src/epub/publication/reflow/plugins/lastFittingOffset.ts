@@ -34,7 +34,15 @@ export function findLastFittingOffset(text: Text, bottomLimit: number): number {
 			range.setStart(text, fitting);
 		}
 	}
-	return fitting > start ? findLineEnd(data, fitting) : 0;
+	if (fitting === start) {
+		// At most the first letter fits, as in a line that ends behind it.
+		range.setStart(text, start - 1);
+		range.setEnd(text, start);
+		if (range.getBoundingClientRect().bottom > bottomLimit) {
+			return 0;
+		}
+	}
+	return findLineEnd(data, fitting);
 }
 
 /**
