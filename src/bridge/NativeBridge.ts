@@ -32,7 +32,7 @@ export abstract class NativeBridge {
 		this.#defaultRequestTimeout = defaultRequestTimeout;
 	}
 
-	/** Hands an envelope to the host as text. That of a long list comes along, since it was written bit by bit. */
+	/** Hands an envelope to the host as text, which comes along where it is written already: long lists are, bit by bit. */
 	abstract sendEnvelope(envelope: INativeBridgeEnvelope, text?: string): void;
 
 	addChannel(channel: IBridgeChannel): void {
