@@ -206,10 +206,10 @@ const largestPicture = 2 ** 25;
 /** In bytes, of anything packed in the file: as many as 90 million pixels take in colour. */
 const longestUnpacked = 2 ** 28;
 const packedPiece = 2 ** 16;
-/** Of fonts whose letters are such code. The others have theirs as lists of points. */
-const firstByteOfCff = 0x4f;
 /** Numbers and commands that draw one letter, with what they call. It takes about three of them for a point. */
 const longestLetterCode = 15_000;
+/** Of fonts whose letters are such code. The others have theirs as lists of points. */
+const firstByteOfCff = 0x4f;
 /** On a page. Each has its file in the memory, even those that come with the library. */
 const mostFonts = 500;
 /** Of the lists in all forms of a file. Many can share a long one, and each has a copy. */

@@ -141,10 +141,7 @@ describe("a font whose letters take browsers seconds is known, unlike others", (
 it("heavy fonts are kept out of files, stylesheets and drawings, whatever they are called", async () => {
 	const isKept = async (font: Uint8Array) => {
 		const response = new Uint8ArrayResourceResponse({ url: "a.bin", mediaType: "image/png" }, [font]);
-		const provider = {
-			fetch: async () => response,
-			getResourceManifest: () => null,
-		} as unknown as IResourceProvider;
+		const provider = { fetch: async () => response } as unknown as IResourceProvider;
 		const checked = await new FontCheckingResourceProvider(provider).fetch("a.bin", { accept: ["font/*"] });
 		const url = `data:image/png;base64,${btoa(String.fromCharCode(...font))}`;
 		const isDelivered = await checked.asUint8Array().then(
