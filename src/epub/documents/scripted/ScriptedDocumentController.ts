@@ -9,6 +9,7 @@ import type {
 } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubLocatorContext } from "../../contracts.ts";
 import type { EpubPublicationStorage, StorageChange } from "../EpubPublicationStorage.ts";
+import { exceedsStorage } from "../exceedsStorage.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { followContentHeight } from "../view/iframeHeight.ts";
 import { IFrameMessageType, type SendPageNotification } from "./iframeMessages.ts";
@@ -228,7 +229,7 @@ function applyStorageChange(storage: EpubPublicationStorage, { key, value }: Mes
 	} else if (typeof key === "string" && value === null) {
 		storage.removeItem(key);
 	} else if (typeof key === "string" && typeof value === "string") {
-		if (Math.max(key.length, storage.getStorageSize() + value.length) > storage.getStorageSizeLimit()) {
+		if (exceedsStorage(key, value, storage.getStorageSize(), storage.getStorageSizeLimit())) {
 			Logger.logWarning(`No room in the publication's storage for "${key.slice(0, 100)}"`);
 		} else {
 			storage.setItem(key, value);

@@ -1,4 +1,5 @@
 import { Logger } from "../../../../core/logging/Logger.ts";
+import { exceedsStorage } from "../../exceedsStorage.ts";
 
 type ReportChange = (key: string | null, value: string | null) => void;
 
@@ -45,8 +46,7 @@ export class PublicationLocalStorage {
 	}
 
 	#setItem(key: string, value: string): void {
-		// The value alone counts, but no key may be endless either.
-		if (Math.max(key.length, this.#size + value.length) > this.#sizeLimit) {
+		if (exceedsStorage(key, value, this.#size, this.#sizeLimit)) {
 			throw new Error(`Quota exceeded. LocalStorage size limit is ${this.#sizeLimit}`);
 		}
 		this.#reportChange?.(key, value);
