@@ -1,3 +1,4 @@
+import lowFont from "pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf?url";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { URL } from "../../../../src/core/url/URL.ts";
@@ -50,18 +51,36 @@ describe("a page that was cut", () => {
 	});
 
 	it.each([
-		["reach a little into the margin below", 3, 20],
-		["just fill the page", 4, 18],
-	])("shows its last letters whole where they %s", async (_, padding, lineHeight) => {
+		["reach a little into the margin below", 3, 20, 0],
+		["just fill the page", 4, 18, 0],
+		["do so under a margin of the whole document", 3, 20, 30],
+	])("shows its last letters whole where they %s", async (_, padding, lineHeight, margin) => {
 		const lines = "g<br>".repeat(Math.floor(400 / lineHeight) - 1);
 		const page = await showPage(
-			`<p style="margin: 0; padding-top: ${padding}px; line-height: ${lineHeight}px">${lines}<b>g</b></p>`,
+			`<p style="margin: -${margin}px 0 0; padding-top: ${padding}px; line-height: ${lineHeight}px">${lines}<b>g</b></p>`,
+			`html { margin-top: ${margin}px }`,
 		);
 		fitPage(page);
 		const { bottom } = rectOf(page, "b");
 		expect(bottom).toBeGreaterThanOrEqual(400);
 		expect(page.defaultView?.innerHeight).toBeGreaterThan(bottom);
 	});
+
+	// WebKit lets no style change what a font claims.
+	it.runIf("ascentOverride" in FontFace.prototype)(
+		"has room for letters that their font denies",
+		async () => {
+			const css = `@font-face { font-family: low; src: url("${lowFont}"); ascent-override: 70%; descent-override: 0% }`;
+			const lines = "g<br>".repeat(9);
+			const page = await showPage(
+				`<p style="margin: 0; padding-top: 12px; font: 20px/40px low">${lines}<b>g</b></p>`,
+				css,
+			);
+			await page.fonts.ready;
+			fitPage(page);
+			expect(page.defaultView?.innerHeight).toBeGreaterThan(rectOf(page, "b").bottom + 4);
+		},
+	);
 
 	it("shrinks its pictures first", async () => {
 		const page = await showPage(
