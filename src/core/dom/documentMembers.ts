@@ -85,6 +85,11 @@ export function boxOf(element: Element): DOMRect {
 	return Element.prototype.getBoundingClientRect.call(element);
 }
 
+/** None for what isn't displayed. */
+export function clientRectsOf(element: Element): DOMRectList {
+	return Element.prototype.getClientRects.call(element);
+}
+
 /** With null as reference the node becomes the last child. */
 export function insertNode(parent: Node, node: Node, reference: Node | null): void {
 	Node.prototype.insertBefore.call(parent, node, reference);

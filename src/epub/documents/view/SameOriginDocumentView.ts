@@ -16,6 +16,7 @@ import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
 import { showFarBlocks } from "../layout/farBlocks.ts";
 import { fixSqueezedPictures } from "../layout/fixSqueezedPictures.ts";
+import { hideEmptyRuns } from "../layout/hideEmptyRuns.ts";
 import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import { rareFixers } from "../layout/rareFixers.ts";
@@ -203,6 +204,8 @@ export class SameOriginDocumentView extends IframeDocumentView {
 		if (root && isWebKit()) {
 			await finishUrgentWork(limitPaintOnPage(root));
 			this.#checkNotStale(generation);
+		} else if (root) {
+			hideEmptyRuns(root);
 		}
 	}
 
