@@ -1,5 +1,11 @@
 import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
-import { boxOf, firstChildOf, isElement, localNameOf } from "../../../../core/dom/documentMembers.ts";
+import {
+	boxOf,
+	clientRectsOf,
+	firstChildOf,
+	isElement,
+	localNameOf,
+} from "../../../../core/dom/documentMembers.ts";
 import { ScopeBreakPoint } from "../breaks/ScopeBreakPoint.ts";
 import { type Box, measuringRange } from "../dom/measuringRange.ts";
 import { type NodeVisitor, walkNodes } from "../dom/nodeWalk.ts";
@@ -82,7 +88,7 @@ class TextBreakFinder implements NodeVisitor {
 			!this.#isLineSearch &&
 			this.#config.getFragmentationPenalty(element, [], this.#scope.root.isXml) > 0
 		) {
-			this.#addBreakBefore(element, Element.prototype.getClientRects.call(element)[0] ?? box);
+			this.#addBreakBefore(element, clientRectsOf(element)[0] ?? box);
 		}
 		return false;
 	}
