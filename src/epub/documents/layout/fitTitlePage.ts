@@ -1,5 +1,12 @@
-import { findAll, isHtmlElement, ownerDocumentOf, textContentOf } from "../../../core/dom/documentMembers.ts";
+import {
+	findAll,
+	isHtmlElement,
+	localNameOf,
+	ownerDocumentOf,
+	textContentOf,
+} from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
+import { hasDeferredContent } from "./deferredElements.ts";
 import { computedStyleOf, readPixels, tryImportant, viewOf } from "./elementStyles.ts";
 import { lowerLastBox } from "./lowerLastBox.ts";
 
@@ -16,7 +23,10 @@ const gaps = ["margin-top", "margin-bottom", "padding-top", "padding-bottom"];
 const widestGaps = [0.2, 0.1, 0.05];
 
 /** A title that is only a little too high, or spaced for a larger page, would get a page for each of its lines. */
-export function fitTitlePage(root: HTMLElement): void {
+export function fitTitlePage(root: Element): void {
+	if (!isHtmlElement(root) || localNameOf(root) !== "html" || hasDeferredContent(root)) {
+		return;
+	}
 	const { innerHeight } = viewOf(root);
 	const surplus = root.scrollHeight - innerHeight;
 	if (surplus <= 0) {

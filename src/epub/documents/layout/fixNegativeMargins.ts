@@ -9,7 +9,6 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
-import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { computedStyleOf, isPlaced, setImportant, tolerance } from "./elementStyles.ts";
 
@@ -28,7 +27,7 @@ const inColumn = {
  * Moves a document to the right as far as elements with negative margins stick out on the left. Pictures and coloured boxes
  * that should fill the page up to its edges stay in the column instead: all other text would lose that room to them.
  */
-export function* fixNegativeMargins(document: Document, selectors: readonly string[]): StepwiseWork<void> {
+export function fixNegativeMargins(document: Document, selectors: readonly string[]): void {
 	const root = rootOf(document) as HTMLElement | null;
 	if (!root) {
 		return;
@@ -39,7 +38,6 @@ export function* fixNegativeMargins(document: Document, selectors: readonly stri
 		for (const element of findMatches(root, selector)) {
 			elements.add(element);
 		}
-		yield;
 	}
 	const column = root.getBoundingClientRect();
 	const fillers: HTMLElement[] = [];
@@ -61,7 +59,6 @@ export function* fixNegativeMargins(document: Document, selectors: readonly stri
 				overhang > 0 ? overhang : column.left - firstTextLeft(element, column.left),
 			);
 		}
-		yield;
 	}
 	for (const element of fillers) {
 		setImportant(element, inColumn);

@@ -16,6 +16,8 @@ export interface ILayoutFixer {
 	enterElement?(element: Element): Rounds;
 	/** The elements inside are done. */
 	leaveElement?(element: Element): Rounds;
+	/** Whether the reader can see that something was made smaller. */
+	isMitigated?(): boolean;
 }
 
 /** Line breaks have no box that could be too wide. */

@@ -14,8 +14,9 @@ import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { readImageSource } from "../behaviours/mediaSources.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
-import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
+import { interactiveMends } from "../layout/interactiveMends.ts";
 import { fixVideoSizes } from "../layout/MediaLoadWaiter.ts";
+import { mendChapter } from "../layout/mendLayout.ts";
 import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
 import { createNode } from "./domRecords.ts";
 import type { ImageSourceProxy } from "./sources/ImageSourceProxy.ts";
@@ -111,5 +112,5 @@ export async function fixLayout(images: ImageSourceProxy): Promise<void> {
 		fixVideoSizes(videos),
 		...pictures.map((picture) => waitUntilImageLoaded(picture).catch(() => {})),
 	]);
-	await finishUrgentWork(fitDocumentIntoWidth(document, []));
+	await finishUrgentWork(mendChapter(document, interactiveMends));
 }

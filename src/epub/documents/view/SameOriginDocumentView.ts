@@ -17,9 +17,9 @@ import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
 import { showFarBlocks } from "../layout/farBlocks.ts";
 import { fixSqueezedPictures } from "../layout/fixSqueezedPictures.ts";
 import { hideEmptyRuns } from "../layout/hideEmptyRuns.ts";
-import { fitDocumentIntoWidth } from "../layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
-import { rareFixers } from "../layout/rareFixers.ts";
+import { mendChapter } from "../layout/mendLayout.ts";
+import { scrolledMends } from "../layout/scrolledMends.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
@@ -192,10 +192,10 @@ export class SameOriginDocumentView extends IframeDocumentView {
 		if (this.#needsReflowableLayoutFixes) {
 			await this.#transformLoadedDocument(iframe, generation, [new MediaLoadWaiter(fixSqueezedPictures)]);
 			await finishUrgentWork(
-				fitDocumentIntoWidth(
+				mendChapter(
 					getLoadedDocument(iframe),
+					scrolledMends,
 					this.processedDocument.getNegativeMarginSelectors() ?? [],
-					rareFixers,
 				),
 			);
 			this.#checkNotStale(generation);

@@ -10,13 +10,11 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
+import { deferredAttribute, hiddenValue } from "../../documents/layout/deferredElements.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
 import { flowDisplayOf } from "../../documents/layout/indivisibleElements.ts";
 import { isTooLongForOneLayout } from "../../documents/layout/measureElements.ts";
 import { hasInk } from "../reflow/dom/visibility.ts";
-
-export const deferredAttribute = "data-lumestra-deferred";
-export const hiddenValue = "hidden";
 
 /** Elements whose content can come bit by bit. */
 const divisibleElements = new Set([

@@ -5,7 +5,6 @@ import {
 	countAll,
 	createText,
 	findAll,
-	getAttribute,
 	insertNode,
 	isElement,
 	isText,
@@ -18,6 +17,12 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
+import {
+	deferredAttribute,
+	deferredStyleAttribute,
+	hiddenValue,
+	isDeferred,
+} from "../../documents/layout/deferredElements.ts";
 import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
 import { createHidingStyle, findChapterParts } from "../../documents/layout/farBlocks.ts";
 import {
@@ -28,10 +33,9 @@ import {
 import { measureElements } from "../../documents/layout/measureElements.ts";
 import { wordEnd } from "../../documents/layout/partCostlyTexts.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
-import { BlockDeferral, type DeferredBlock, deferredAttribute, hiddenValue } from "./BlockDeferral.ts";
+import { BlockDeferral, type DeferredBlock } from "./BlockDeferral.ts";
 import { findPresentElements } from "./findPresentElements.ts";
 
-const styleAttribute = "data-lumestra-deferred-style";
 /** A few pages of a phone: little enough to be laid out in a moment, and enough to do it seldom. */
 const defaultStretchLength = 6000;
 /** The reader waits for the first stretch, and for nothing behind it. */
@@ -115,7 +119,7 @@ export class DeferredContent implements IReflowContinuation {
 			const style = createHidingStyle(chapter, `${deferredAttribute}=${hiddenValue}`);
 			// Outlines take no room, and WebKit goes through all that lies inside each whenever a part of it changes.
 			insertNode(style, createText(chapter, "* { outline: 0 !important }"), null);
-			setAttribute(style, styleAttribute, "");
+			setAttribute(style, deferredStyleAttribute, "");
 			insertNode(head, style, null);
 		}
 	}
@@ -306,18 +310,9 @@ export class DeferredContent implements IReflowContinuation {
 	}
 }
 
-export function isDeferred(element: Element): boolean {
-	return getAttribute(element, deferredAttribute) === hiddenValue;
-}
-
-/** Whether a chapter is laid out bit by bit. */
-export function hasDeferredContent(root: Element): boolean {
-	return findAll(root, `[${styleAttribute}]`).length > 0;
-}
-
 /** The pages of the chapter need no such style. */
 export function removeHidingStyle(head: Element): void {
-	for (const style of findAll(head, `[${styleAttribute}]`)) {
+	for (const style of findAll(head, `[${deferredStyleAttribute}]`)) {
 		removeNode(style);
 	}
 }

@@ -8,11 +8,11 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
+import { cutMends } from "../../documents/layout/cutMends.ts";
 import { FontLoadWaiter } from "../../documents/layout/FontLoadWaiter.ts";
 import { fixSqueezedPictures } from "../../documents/layout/fixSqueezedPictures.ts";
-import { fitDocumentIntoWidth, fitIntoWidth } from "../../documents/layout/layoutFixes.ts";
 import { MediaLoadWaiter } from "../../documents/layout/MediaLoadWaiter.ts";
-import { rareFixers } from "../../documents/layout/rareFixers.ts";
+import { mendChapter, mendElements } from "../../documents/layout/mendLayout.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
@@ -20,7 +20,6 @@ import {
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
 import { configureSameOriginIframe } from "../../documents/view/configureSameOriginIframe.ts";
 import { IframeDocumentView } from "../../documents/view/IframeDocumentView.ts";
-import { cutPreparation } from "./cutPreparation.ts";
 import { DeferredContent } from "./DeferredContent.ts";
 import { loadFontsAhead } from "./loadFontsAhead.ts";
 
@@ -123,15 +122,13 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		await restAfterLongWork(start);
 		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
 		const chapter = this.#getDocument(iframe, generation);
-		this.#reportMitigation(
-			await finishUrgentWork(fitDocumentIntoWidth(chapter, selectors, rareFixers, cutPreparation)),
-		);
+		this.#reportMitigation(await finishUrgentWork(mendChapter(chapter, cutMends, selectors)));
 		this.#getDocument(iframe, generation);
 		deferredContent.hideMeasured();
 	}
 
 	*#fit(elements: readonly Element[]): StepwiseWork<void> {
-		this.#reportMitigation(yield* fitIntoWidth(elements, rareFixers, cutPreparation));
+		this.#reportMitigation(yield* mendElements(elements, cutMends));
 	}
 
 	#reportMitigation(isMitigated: boolean): void {

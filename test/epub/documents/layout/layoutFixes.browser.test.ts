@@ -5,6 +5,7 @@ import { DomMutationRecorder } from "../../../../src/epub/documents/dom/DomMutat
 import { alignListings } from "../../../../src/epub/documents/layout/alignListings.ts";
 import { capSideSpace } from "../../../../src/epub/documents/layout/capSideSpace.ts";
 import { stackTallColumns } from "../../../../src/epub/documents/layout/columnsInRow.ts";
+import { cutMends } from "../../../../src/epub/documents/layout/cutMends.ts";
 import { hideFarBlocks, showFarBlocks } from "../../../../src/epub/documents/layout/farBlocks.ts";
 import { fixDrawingHeights } from "../../../../src/epub/documents/layout/fixDrawingHeights.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/fixMediaSizes.ts";
@@ -18,14 +19,13 @@ import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions
 import { keepNumbersOffText } from "../../../../src/epub/documents/layout/keepNumbersOffText.ts";
 import { LineStartFixer } from "../../../../src/epub/documents/layout/LineStartFixer.ts";
 import { ListIndentFixer } from "../../../../src/epub/documents/layout/ListIndentFixer.ts";
-import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
 import { lowerFloatingPictures } from "../../../../src/epub/documents/layout/lowerFloatingPictures.ts";
 import { MarginOverflowFixer } from "../../../../src/epub/documents/layout/MarginOverflowFixer.ts";
 import { MediaLoadWaiter } from "../../../../src/epub/documents/layout/MediaLoadWaiter.ts";
+import { mendElements } from "../../../../src/epub/documents/layout/mendLayout.ts";
 import { openBox } from "../../../../src/epub/documents/layout/openBox.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/partPagePictures.ts";
 import { raiseHeadings } from "../../../../src/epub/documents/layout/raiseHeadings.ts";
-import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
 import { runInRounds } from "../../../../src/epub/documents/layout/runInRounds.ts";
 import { shrinkFormula } from "../../../../src/epub/documents/layout/shrinkFormula.ts";
 import { spreadHeadings } from "../../../../src/epub/documents/layout/spreadHeadings.ts";
@@ -33,7 +33,6 @@ import { spreadNames } from "../../../../src/epub/documents/layout/spreadNames.t
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/TableLayoutFixer.ts";
 import { WholeLineFixer } from "../../../../src/epub/documents/layout/WholeLineFixer.ts";
 import { WideRowFixer } from "../../../../src/epub/documents/layout/WideRowFixer.ts";
-import { cutPreparation } from "../../../../src/epub/publication/pages/cutPreparation.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
 
 const picture = (width: number, height: number) =>
@@ -545,7 +544,7 @@ describe("what sticks out of a page", () => {
 		const page = await showPage(
 			'<p style="margin-left: -12px">a</p><p><span> </span><b style="margin-left: -30px">b</b></p>',
 		);
-		finishWork(fixNegativeMargins(page, ["p", "{", "b"]));
+		fixNegativeMargins(page, ["p", "{", "b"]);
 		expect(page.documentElement.style.paddingLeft).toBe("30px");
 		expect(rectOf(page, "b").left).toBe(0);
 		expect(warn.mock.calls[0]?.[0]).toMatchObject({ errorType: "INVALID_CSS_SELECTOR", errorMessage: "{" });
@@ -561,7 +560,7 @@ describe("what sticks out of a page", () => {
 		],
 	])("don't take room from the text for %s that should fill the page", async (_, body) => {
 		const page = await showPage(body);
-		finishWork(fixNegativeMargins(page, ["#x"]));
+		fixNegativeMargins(page, ["#x"]);
 		expect(page.documentElement.style.paddingLeft).toBe("");
 		expect(rectOf(page, "#x").left).toBe(0);
 	});
@@ -686,7 +685,7 @@ describe("media", () => {
 			const page = await showPage(
 				`${row}${`${column}${img}<p>${"a".repeat(letters)}</p></div>`.repeat(2)}</div>`,
 			);
-			finishWork(fitIntoWidth([page.documentElement], rareFixers, cutPreparation));
+			finishWork(mendElements([page.documentElement], cutMends));
 			expect(rectOf(page, "div > div").width).toBeGreaterThan(height);
 			expect(rectOf(page, "img")).toMatchObject({ width: size, height: size });
 		},

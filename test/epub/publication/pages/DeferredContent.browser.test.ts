@@ -1,10 +1,9 @@
 import { describe, expect, it, onTestFinished } from "vitest";
 import { XmlSerializer } from "../../../../src/core/xml/XmlSerializer.ts";
 import { finishWork, type StepwiseWork } from "../../../../src/engine/support/BackgroundWork.ts";
-import { fitIntoWidth } from "../../../../src/epub/documents/layout/layoutFixes.ts";
+import { cutMends } from "../../../../src/epub/documents/layout/cutMends.ts";
 import { measureElements } from "../../../../src/epub/documents/layout/measureElements.ts";
-import { rareFixers } from "../../../../src/epub/documents/layout/rareFixers.ts";
-import { cutPreparation } from "../../../../src/epub/publication/pages/cutPreparation.ts";
+import { mendElements } from "../../../../src/epub/documents/layout/mendLayout.ts";
 import { DeferredContent } from "../../../../src/epub/publication/pages/DeferredContent.ts";
 import { loadFontsAhead } from "../../../../src/epub/publication/pages/loadFontsAhead.ts";
 import { IframeReflowDocument } from "../../../../src/epub/publication/reflow/IframeReflowDocument.ts";
@@ -39,7 +38,7 @@ async function cutAll(
 	let stretches = 0;
 	const fit = function* (elements: readonly Element[]): StepwiseWork<void> {
 		stretches++;
-		yield* fitIntoWidth(elements, rareFixers, cutPreparation);
+		yield* mendElements(elements, cutMends);
 	};
 	const content = deferContent(chapter.documentElement, [".hanging"], fit, stretchLength);
 	const written = new XMLSerializer().serializeToString(chapter);
@@ -48,7 +47,7 @@ async function cutAll(
 	if (root) {
 		content.attachTo(root);
 		content.layOutWideWords();
-		finishWork(fitIntoWidth([root], rareFixers, cutPreparation));
+		finishWork(mendElements([root], cutMends));
 		content.hideMeasured();
 	}
 	const engine = new ReflowEngineProvider().getReflowEngine();
