@@ -6,7 +6,7 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { countTags } from "../../../core/xml/countTags.ts";
 import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import { countPixelsInDrawing } from "../preparation/limits/countPixels.ts";
-import { findCheckedFonts, limitDrawingFile } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
+import { limitDrawingFile } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 const oldDeclaration = /^<\?xml[^>]+encoding\s*=\s*["'](iso-8859-\d+|windows-125\d)[^>]*>/i;
@@ -28,8 +28,7 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 	protected override async check(bytes: Uint8Array, metadata: IResourceMetadata): Promise<Uint8Array> {
 		const text = BomAwareTextDecoder.getInstance().decode(bytes);
 		const markup = decodeOldEncoding(bytes, text) ?? text;
-		const fonts = await findCheckedFonts(markup);
-		const limited = await finishUrgentWork(limitDrawingFile(markup, metadata.packedSize, fonts));
+		const limited = await finishUrgentWork(limitDrawingFile(markup, metadata.packedSize));
 		metadata.pixels = countPixelsInDrawing(limited);
 		metadata.tags = countTags(limited);
 		return limited === text ? bytes : new TextEncoder().encode(limited);

@@ -81,33 +81,6 @@ describe("a prepared chapter", () => {
 	});
 
 	it.each([
-		["floats", "b::first-letter { float: left }", "<b>a</b>", 4000, "float: none"],
-		["animations", "b { animation: a 1s }", "<b>a</b>", 3000, "animation: none"],
-		["quotes of phrases", "", "<q>a</q>", 6000, "\u201c"],
-		["quotes of styles", "b::before { content: 'a' open-quote }", "<b>a</b>", 6000, "'a' \"\u201c\""],
-		["directions", "", "<bdi>a</bdi>", 6000, "unicode-bidi: normal"],
-		["cells in a row", "b { display: table-cell }", "<b>a</b>", 1100, "display: block !important"],
-		["shadows", `b { text-shadow: ${"0 0 red, ".repeat(4)}0 0 red }`, "<b>a</b>", 1100, "text-shadow: none"],
-		["blocks in a line", "div { display: inline }", "<div>a</div>", 11_000, ":is(div):not(a, "],
-		["planes in space", "p { transform-style: preserve-3d }", "<b>a</b>", 200, "transform-style: flat"],
-		["veils", "b { opacity: .5 }", `${"<b>".repeat(7)}${"</b>".repeat(7)}`, 30, "opacity: 1"],
-		["scrollers", "b { overflow: hidden }", "<b>a</b>", 7000, "overflow: clip"],
-		["scrollbars", "b { overflow: auto }", "<b>a</b>", 4000, "{ overflow: visible !important }"],
-		["phrases", "b { word-break: auto-phrase }", `<b>${"a".repeat(99)}</b>`, 300, "word-break: normal"],
-	])("undoes %s where there are thousands, and leaves a few", async (_, style, content, count, undone) => {
-		for (const length of [10, count]) {
-			const head = `<style>${style}</style>`;
-			const document = await build({ "a.xhtml": chapter(`<p>${content.repeat(length)}</p>`, head) });
-			await document.processStylesheets({ scriptedView: true });
-			const styles = document
-				.getStyleDefs(true)
-				.flatMap(({ childNodes }) => childNodes.map(({ data }) => data));
-			expect(styles.join("").includes(undone)).toBe(length > 10);
-			document.destroy();
-		}
-	});
-
-	it.each([
 		[
 			"floats that several rules of a book name, each of which counts once",
 			"figure { float: left } .plate { float: left } section .plate { float: right }",

@@ -1,5 +1,4 @@
 import { childElementCountOf, getAttribute } from "../../../../core/dom/documentMembers.ts";
-import type { ElementPairs } from "../../stylesheets/stylesheetPluginTypes.ts";
 import type { IDocumentProcessor } from "../ContentDocumentTransformer.ts";
 
 /**
@@ -11,6 +10,13 @@ const usualShare = 0.1;
 const usualClasses = 6;
 /** Longer chapters are laid out piece by piece. */
 const mostAtOnce = 20_000;
+
+interface ElementPairs {
+	readonly siblings: number;
+	readonly ancestors: number;
+	readonly depth: number;
+	readonly elements: number;
+}
 
 /** Finds out how much selectors have to search that ask for other elements before or around one. */
 export class ElementPairCounter implements IDocumentProcessor {

@@ -52,13 +52,11 @@ import { limitStyleAttributes } from "../../../../../src/epub/documents/preparat
 import { limitTabs } from "../../../../../src/epub/documents/preparation/limits/limitTabs.ts";
 import { openLongPhrases } from "../../../../../src/epub/documents/preparation/limits/openLongPhrases.ts";
 import { TableSpanProcessor } from "../../../../../src/epub/documents/preparation/limits/TableSpanProcessor.ts";
-import { undoCrowdedRules } from "../../../../../src/epub/documents/preparation/limits/undoCrowdedRules.ts";
 import { DrawingPostponement } from "../../../../../src/epub/documents/preparation/postponedDrawings.ts";
 import { restoreFields } from "../../../../../src/epub/documents/preparation/restoreFields.ts";
 import { DrawingCheckingResourceProvider } from "../../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 import { PictureCheckingResourceProvider } from "../../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
 import { limitLoadedDrawings } from "../../../../../src/epub/documents/scripted/limitLoadedDrawings.ts";
-import type { CrowdedKind } from "../../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
 
 beforeAll(() => {
 	vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -129,8 +127,6 @@ describe("a drawing", () => {
 	const winding = "L100 100 0 99 ".repeat(2000);
 
 	it.each([
-		["dashes", `<g stroke-dasharray=".001">${circles}</g>`],
-		["dashes of its own stylesheet", `${circles}<style>circle{stroke-d\\61sharray:.001}</style>`],
 		["lines", `<path d="M0 0${winding.repeat(30)}"/>`],
 		["copied lines", `<path id="a" d="M0 0${winding}"/>${'<use href="#a"/>'.repeat(30)}`],
 		["arcs", `<path d="M0 0${"A9 9 0 0 1 9 9".repeat(80_000)}"/>`],
@@ -141,9 +137,7 @@ describe("a drawing", () => {
 				(_, i) => `<linearGradient id="g${i}" href="#g${i + 1}"/><rect fill="url(#g${i})"/>`,
 			).join(""),
 		],
-		["veils in each other", `${'<g opacity=".9">'.repeat(40)}${"</g>".repeat(40)}`],
 		["gradients by the thousand", "<linearGradient/>".repeat(6000)],
-		["colours of nothing", `<g fill="url(#a) red">${'<path stroke="url(#&#10;b)"/>'.repeat(3000)}</g>`],
 		["gradients of many colours", `<radialGradient id="g">${"<stop/>".repeat(2000)}</radialGradient>`],
 		["texts", `<text>${"<tspan>a</tspan>".repeat(11_000)}</text>`],
 		["a long text without parts", `<text>${"ab ".repeat(1000)}</text>`],
@@ -163,8 +157,8 @@ describe("a drawing", () => {
 	])("loses %s that would take seconds to draw, and nothing else", (_, content) => {
 		const honest = `<g>${circles}<path stroke-dasharray="2 1" d="M0 0H100"/><text x="1 2">ab</text></g>`;
 		const document = parse(`<svg viewBox="0 0 100 100">${honest}${content}</svg>`);
-		expect(finishWork(limitDrawings(document, true)).isChanged).toBe(true);
-		expect(finishWork(limitDrawings(document, true)).isChanged).toBe(false);
+		expect(finishWork(limitDrawings(document)).isChanged).toBe(true);
+		expect(finishWork(limitDrawings(document)).isChanged).toBe(false);
 		expect(document.querySelector("g")?.outerHTML).toBe(
 			parse(`<svg>${honest}</svg>`).querySelector("g")?.outerHTML,
 		);
@@ -216,15 +210,13 @@ describe("a drawing", () => {
 		],
 		["a plan with shadows", filter + '<g filter="url(#f)"/>'.repeat(150)],
 	])("keeps what exporters write for %s", (_, content) => {
-		expect(finishWork(limitDrawings(parse(svg(content)), true)).isChanged).toBe(false);
+		expect(finishWork(limitDrawings(parse(svg(content)))).isChanged).toBe(false);
 	});
 
 	it("in a file is written anew only when something was taken out", async () => {
 		const styled = `<?xml-stylesheet href="a.css"?>${svg(`${icons}<style>@import "b.css";</style>`)}`;
 		expect(limitDrawingMarkup(styled)).toBe(styled);
-		expect(limitDrawingMarkup(styled.replace("a.css", "&#100;ata:,").replace('"b.', '"d\\61ta:b.'))).toBe(
-			svg(`${icons}<style></style>`).replace("<style></style>", "<style/>"),
-		);
+		expect(limitDrawingMarkup(styled.replace("a.css", "&#100;ata:,"))).not.toContain("<?xml");
 		const hostile = svg(`${first}${copied.join("")}<use href="#u5"/>`);
 		const limited = limitDrawingMarkup(hostile);
 		expect(limited).toContain("<use/>");
@@ -262,29 +254,6 @@ it("a text full of tabs has blanks in their place, and listings keep theirs", ()
 	limitTabs(document, markup);
 	const texts = Array.from(document.querySelectorAll("pre"), ({ textContent }) => textContent);
 	expect(texts).toEqual([listing, " a".repeat(30_000)]);
-});
-
-it("what styles make by the thousand is undone, be it in rules or in style attributes", () => {
-	const undo = (kind: CrowdedKind, markup: string) => {
-		const document = parse(markup);
-		const elements = document.querySelectorAll("[style]");
-		const plainStyle = `${kind}: none`;
-		const attributes = [{ kind, plainStyle, indexes: Array.from(elements, (_, index) => index) }];
-		const rules = [{ kind, query: ".a", plainCss: `.a { ${plainStyle} }` }];
-		const styles = Array.from(elements, () => "");
-		const getDeclarationElement = (index: number) => elements[index] ?? null;
-		const css = undoCrowdedRules(document, { rules, attributes }, styles, { getDeclarationElement });
-		return [css, new Set(styles)];
-	};
-	const floats = "<p class='a'>a</p><p style=''>b</p>";
-	expect(undo("float", floats.repeat(1400))).toEqual(["", new Set([""])]);
-	expect(undo("float", floats.repeat(1600))).toEqual([".a { float: none }", new Set([";float: none"])]);
-	// Phrases stand in lines anyway, and a paragraph for each is no crowd.
-	expect(undo("inline", "<div style=''>a</div>".repeat(11_000))[1]).toEqual(new Set([";inline: none"]));
-	expect(undo("inline", "<b style=''>a</b>".repeat(11_000))[1]).toEqual(new Set([""]));
-	expect(undo("inline", "<p><img style=''></p>".repeat(11_000))[1]).toEqual(new Set([""]));
-	// Fixed pages place each of their letters.
-	expect(undo("placed", "<b style=''>a</b>".repeat(9900))[1]).toEqual(new Set([""]));
 });
 
 it("a picture that no browser has the memory for is left out, wherever it stands", async () => {

@@ -11,7 +11,6 @@ import {
 import { Logger } from "../../../../../core/logging/Logger.ts";
 import { isWebKit } from "../../../../../core/platform/isWebKit.ts";
 import type { StepwiseWork } from "../../../../../engine/support/BackgroundWork.ts";
-import type { PaintedContent } from "../../../stylesheets/stylesheetPluginTypes.ts";
 import { chapterLimits } from "../chapterLimits.ts";
 import { DrawingCounter } from "./DrawingCounter.ts";
 import { findDrawing } from "./findDrawing.ts";
@@ -19,10 +18,8 @@ import { fragmentOf } from "./fragmentOf.ts";
 import { limitCopies } from "./limitCopies.ts";
 import { limitGradients } from "./limitGradients.ts";
 import { limitLines } from "./limitLines.ts";
-import { limitPaint } from "./limitPaint.ts";
-import { limitVeils } from "./limitVeils.ts";
 import { measureDrawnText } from "./measureDrawnText.ts";
-import { findPaintSources, limitPaintSources, putPaintSourcesLast } from "./paintSources.ts";
+import { limitPaintSources, putPaintSourcesLast } from "./paintSources.ts";
 
 /** As many are laid out in the time that a piece of text takes. */
 const lettersInElement = 40;
@@ -35,30 +32,22 @@ const curve = /[acqst]/i;
 const hidden = "display:none!important";
 
 export interface LimitedDrawings {
-	painted: PaintedContent;
 	isChanged: boolean;
 }
 
-/**
- * Takes out of drawings what would keep a browser busy for long, and leaves the rest. `isFile` stands for a picture, whose
- * styles nobody else looks through.
- */
-export function* limitDrawings(document: Document, isFile = false): StepwiseWork<LimitedDrawings> {
-	const elements = Document.prototype.getElementsByTagName.call(document, "*").length;
+/** Takes out of drawings what would keep a browser busy for long, and leaves the rest. */
+export function* limitDrawings(document: Document): StepwiseWork<LimitedDrawings> {
 	if (findAllInDocument(document, "svg").length === 0) {
-		return { painted: { elements, lines: 0, sources: null }, isChanged: false };
+		return { isChanged: false };
 	}
 	const hasLostSources = limitPaintSources(document);
 	const hasLostCopies = limitCopies(document);
 	const counter = new DrawingCounter(document);
 	const lines = yield* limitLines(document, counter);
-	const painted = { elements, lines: lines.length, sources: findPaintSources(document, elements) };
 	const texts = findAllInDocument(document, "text, tspan, textPath");
 	const changes = [
 		lines.isChanged,
-		limitPaint(document, painted, isFile),
 		limitGradients(document),
-		isFile && limitVeils(document),
 		yield* limitTexts(document),
 		limitCostOf(texts, counter, /^(?:x|y|dx|dy|rotate)$/, chapterLimits.placedLetters, countOthers),
 		limitCostOf(texts, counter, /^href$/, chapterLimits.linesUnderText, createLineReader(document)),
@@ -70,7 +59,7 @@ export function* limitDrawings(document: Document, isFile = false): StepwiseWork
 		);
 	}
 	const isReordered = isWebKit() && putPaintSourcesLast(document);
-	return { painted, isChanged: hasLostSources || hasLostCopies || isPlainer || isReordered };
+	return { isChanged: hasLostSources || hasLostCopies || isPlainer || isReordered };
 }
 
 /** Hides texts that follow on so many others: a browser places all letters of a drawing at once. */
