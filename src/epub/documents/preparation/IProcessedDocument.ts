@@ -4,26 +4,17 @@ import type { MediaSourceFactory } from "../../../engine/syncmedia/streaming/Med
 import type { Dimensions, IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IPreparedDocument, IPublicationResources } from "../../contracts.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
-import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
+import type { StyledView } from "../stylesheets/stylesheetPasses.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import type { MediaElementEntry } from "./MediaSourceProcessor.ts";
 import type { SerializedDomNode } from "./serializedDomNodes.ts";
-
-/** What a view wants of the stylesheets beside the usual. */
-export interface StylesheetPassRequest {
-	/** The document will run its scripts, in a frame that can load no URLs of the page. */
-	scriptedView: boolean;
-	pass2Plugins?: readonly IStylesheetPlugin[] | undefined;
-	pass3Plugins?: readonly IStylesheetPlugin[] | undefined;
-	pass4Plugins?: readonly IStylesheetPlugin[] | undefined;
-}
 
 /**
  * A content document made ready for one showing. After the build its stylesheets are processed while processors
  * of the view finish the markup; then the stylesheets are inserted and the document is written into a frame.
  */
 export interface IProcessedDocument extends IPreparedDocument {
-	processStylesheets(request: StylesheetPassRequest): Promise<void>;
+	processStylesheets(view: StyledView): Promise<void>;
 	transformDocument(processors: readonly IDocumentProcessor[]): Promise<DomMutationRecorder>;
 	/** Once the stylesheets are processed. */
 	insertStylesheets(allowRemote: boolean): void;
@@ -62,8 +53,8 @@ export interface IProcessedDocument extends IPreparedDocument {
 	getTransitionStylesheet(): string | null;
 	/** Null until the stylesheets are processed. */
 	getBackgroundColor(): string | null;
-	/** Null when nobody looked for them. */
-	getNegativeMarginSelectors(): readonly string[] | null;
+	/** Empty until the stylesheets are processed. */
+	getNegativeMarginSelectors(): readonly string[];
 
 	/** Calling it twice is harmless. */
 	destroy(): void;

@@ -1,7 +1,6 @@
 import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClient.ts";
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
-import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { XmlSerializer } from "../../../core/xml/XmlSerializer.ts";
@@ -16,18 +15,18 @@ import type {
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { CssWorkerJob } from "../stylesheets/CssWorkerJob.ts";
-import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import { AnimationExtractorPlugin, PageBackgroundGetterPlugin } from "../stylesheets/resultPlugins.ts";
 import {
-	CustomCssPlugin,
-	DefaultCssPlugin,
-	ImportPlugin,
-	TouchActionPlugin,
-	UserSelectTextPlugin,
-	VendorUnprefixerPlugin,
-} from "../stylesheets/stylesheetPlugins.ts";
+	AnimationExtractorPlugin,
+	NegativeMarginDetectorPlugin,
+	PageBackgroundGetterPlugin,
+} from "../stylesheets/resultPlugins.ts";
+import {
+	listStylesheetPasses,
+	type StyledChapter,
+	type StyledView,
+} from "../stylesheets/stylesheetPasses.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
+import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
 import type { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
 import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
@@ -67,6 +66,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 	#stylesheetProcessing: Promise<void> | null = null;
 	#transitionStylesheet: string | null = null;
 	#backgroundColor: string | null = null;
+	#negativeMarginSelectors: readonly string[] = [];
 	#mediaSourceFactory: MediaSourceFactory | null = null;
 	#iframeId: string | null = null;
 	#destroyed = false;
@@ -79,15 +79,11 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 	abstract needsScriptingForIframes(): boolean;
 	abstract getMediaType(): string;
 	abstract getXmlHeader(): string;
-	abstract getNegativeMarginSelectors(): readonly string[] | null;
-	/** The second to fourth pass over the stylesheets; empty ones are left out. */
-	protected abstract createPasses(
-		request: StylesheetPassRequest,
-		resultPlugins: readonly IStylesheetPlugin[],
-	): IStylesheetPlugin[][];
+	/** What its styles need to know of it. */
+	protected abstract describeStyled(): Pick<StyledChapter, "pageHeight" | "text">;
 
-	processStylesheets(request: StylesheetPassRequest): Promise<void> {
-		this.#stylesheetProcessing = this.#processStylesheets(request);
+	processStylesheets(view: StyledView): Promise<void> {
+		this.#stylesheetProcessing = this.#processStylesheets(view);
 		return this.#stylesheetProcessing;
 	}
 
@@ -201,6 +197,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		return this.#backgroundColor;
 	}
 
+	getNegativeMarginSelectors(): readonly string[] {
+		return this.#negativeMarginSelectors;
+	}
+
 	destroy(): void {
 		if (this.#destroyed) {
 			return;
@@ -220,51 +220,25 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		}
 	}
 
-	/** What the second pass begins with for documents of every kind: the host's own styles and the reader's. */
-	protected createCommonPlugins(): IStylesheetPlugin[] {
-		const { options, context } = this.parts;
-		// Many hosts spell out empty lists as null.
-		const injectionPointStart = options.customPublicationCss.injectionPointStart ?? [];
-		const injectionPointEnd = options.customPublicationCss.injectionPointEnd ?? [];
-		const hasCustomCss = injectionPointStart.length + injectionPointEnd.length > 0;
-		return [
-			...(hasCustomCss ? [new CustomCssPlugin(injectionPointStart, injectionPointEnd)] : []),
-			new DefaultCssPlugin(
-				options.preventDefaultContextMenuOnMediaElements,
-				options.preventDefaultContextMenu,
-			),
-			new VendorUnprefixerPlugin(),
-			new TouchActionPlugin(context.getRendererRuntime()),
-		];
-	}
-
-	/** Without its menu a press on media would select text, were that not said otherwise. */
-	protected createSelectionPlugins(): IStylesheetPlugin[] {
-		const { preventDefaultContextMenuOnMediaElements } = this.parts.options;
-		return preventDefaultContextMenuOnMediaElements && !BrowserDetector.isIosDevice()
-			? [new UserSelectTextPlugin()]
-			: [];
-	}
-
-	async #processStylesheets(request: StylesheetPassRequest): Promise<void> {
+	async #processStylesheets(view: StyledView): Promise<void> {
 		this.assertUsable();
-		const { job, stylesheets } = this.parts;
+		const { job, stylesheets, readerDocument, sourceDocument, context, options } = this.parts;
 		const animations = new AnimationExtractorPlugin();
 		const background = new PageBackgroundGetterPlugin();
-		job.addPass([new ImportPlugin()]);
-		for (const pass of this.createPasses(request, [animations, background])) {
-			if (pass.length > 0) {
-				job.addPass(pass);
-			}
+		const negativeMargins = new NegativeMarginDetectorPlugin();
+		const chapter = { readerDocument, sourceDocument, context, options, ...this.describeStyled() };
+		for (const pass of listStylesheetPasses(chapter, view, { animations, background, negativeMargins })) {
+			job.addPass(pass);
 		}
-		// Frames of scripted documents can't load object URLs of the page, nor can those of local pages.
-		await job.run(!request.scriptedView && location.protocol.startsWith("http"));
+		// Nor can frames of local pages load object URLs.
+		await job.run(!view.isInline && location.protocol.startsWith("http"));
 		this.assertUsable();
 		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
 			{ name: "data-lumestra-css-pause-animation", value: "" },
 		]);
 		this.#transitionStylesheet = animations.getTransitionStylesheet();
 		this.#backgroundColor = background.getBackgroundColor();
+		this.#negativeMarginSelectors = negativeMargins.getNegativeHorizontalMarginSelectors();
 	}
 
 	#createMediaSourceFactory(): MediaSourceFactory {

@@ -1,8 +1,7 @@
 import { getAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
-import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import { VhToPxPlugin } from "../stylesheets/stylesheetPlugins.ts";
-import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
+import type { StyledChapter } from "../stylesheets/stylesheetPasses.ts";
+import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
 
 export interface SvgDocumentParts extends ProcessedDocumentParts {
@@ -45,23 +44,8 @@ export class SvgProcessedDocument extends ProcessedDocument<SvgDocumentParts> {
 		return "";
 	}
 
-	getNegativeMarginSelectors(): null {
-		return null;
-	}
-
-	protected createPasses(
-		request: StylesheetPassRequest,
-		resultPlugins: readonly IStylesheetPlugin[],
-	): IStylesheetPlugin[][] {
-		return [
-			[
-				...this.createCommonPlugins(),
-				new VhToPxPlugin(this.parts.viewportDimensions.height),
-				...(request.pass2Plugins ?? []),
-			],
-			[...(request.pass3Plugins ?? []), ...this.createSelectionPlugins()],
-			[...resultPlugins],
-		];
+	protected describeStyled(): Pick<StyledChapter, "pageHeight" | "text"> {
+		return { pageHeight: this.parts.viewportDimensions.height, text: null };
 	}
 
 	#getSizeStyle(): string {

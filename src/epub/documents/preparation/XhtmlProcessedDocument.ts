@@ -1,27 +1,12 @@
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
-import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts";
 import { LengthUtils } from "../../../core/util/LengthUtils.ts";
 import type { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
-import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import { NegativeMarginDetectorPlugin } from "../stylesheets/resultPlugins.ts";
-import {
-	CustomCssPlugin,
-	CustomPalettePlugin,
-	FontScalePlugin,
-	ForceOpaqueDocumentBackgroundPlugin,
-	LineHeightScalePlugin,
-	MathMLFallbackPlugin,
-	NamespaceRemoverPlugin,
-	TextAlignPlugin,
-	VhToPxPlugin,
-} from "../stylesheets/stylesheetPlugins.ts";
-import { getPalette } from "./getPalette.ts";
+import type { StyledChapter } from "../stylesheets/stylesheetPasses.ts";
 import type { IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
-import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
+import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { needScriptingForIframes } from "./iframeScripting.ts";
 import type { MathMlDetector } from "./MathMlDetector.ts";
-import { createDefaultNarrationStyles, createNarrationHighlight } from "./narrationHighlight.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
 import type { SerializedDomNode } from "./serializedDomNodes.ts";
 
@@ -37,7 +22,6 @@ export interface XhtmlDocumentParts extends ProcessedDocumentParts {
 
 /** A prepared document of XHTML or HTML. */
 export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts> {
-	#negativeMargins: NegativeMarginDetectorPlugin | null = null;
 	#scripts: Promise<SerializedDomNode[]> | null = null;
 	#children: Promise<IProcessedDocument[]> | null = null;
 
@@ -74,10 +58,6 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		return hasDeclaration ? '<?xml version="1.0" encoding="UTF-8"?>' : "";
 	}
 
-	getNegativeMarginSelectors(): readonly string[] | null {
-		return this.#negativeMargins?.getNegativeHorizontalMarginSelectors() ?? null;
-	}
-
 	override destroy(): void {
 		super.destroy();
 		this.#children?.then((children) => {
@@ -89,59 +69,9 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		this.#scripts = null;
 	}
 
-	protected createPasses(
-		request: StylesheetPassRequest,
-		resultPlugins: readonly IStylesheetPlugin[],
-	): IStylesheetPlugin[][] {
-		const { options, context, math } = this.parts;
-		const isReflowable = this.#isReflowable();
-		const { publicationStyleOptions: style } = context.getReaderViewOptions();
-		const palette = getPalette(this.getReaderDocument(), context, options);
-
-		const second = this.createCommonPlugins();
-		if (!isReflowable) {
-			// The browser's own margin would push a page of a fixed size aside.
-			second.unshift(new CustomCssPlugin([":where(body) {margin: 0}"], []));
-		}
-		if (this.getMediaType() === MediaType.TEXT_HTML) {
-			second.push(new NamespaceRemoverPlugin());
-		}
-		if (math.needsFallback()) {
-			second.push(new MathMLFallbackPlugin());
-		}
-		second.push(new VhToPxPlugin(this.#getPageHeight()));
-
-		const third: IStylesheetPlugin[] = [];
-		if (palette) {
-			second.push(new ForceOpaqueDocumentBackgroundPlugin());
-			third.push(new CustomPalettePlugin(palette));
-			third.push(new CustomCssPlugin([], createNarrationHighlight(this.getReaderDocument(), palette)));
-		} else {
-			// In front of the app's own rules, which may be for the same class.
-			second.unshift(new CustomCssPlugin(createDefaultNarrationStyles(this.getReaderDocument()), []));
-		}
-		if (isReflowable) {
-			if (style.fontSizeScaleFactor !== 1) {
-				third.push(new FontScalePlugin(style.fontSizeScaleFactor));
-			}
-			if (style.lineHeightScaleFactor !== 1) {
-				third.push(new LineHeightScalePlugin(style.lineHeightScaleFactor));
-			}
-			if (style.textAlignment) {
-				third.push(new TextAlignPlugin(style.textAlignment));
-			}
-		}
-
-		const fourth = [...resultPlugins];
-		if (isReflowable) {
-			this.#negativeMargins = new NegativeMarginDetectorPlugin();
-			fourth.push(this.#negativeMargins);
-		}
-		return [
-			[...second, ...(request.pass2Plugins ?? [])],
-			[...third, ...(request.pass3Plugins ?? []), ...this.createSelectionPlugins()],
-			[...fourth, ...(request.pass4Plugins ?? [])],
-		];
+	protected describeStyled(): Pick<StyledChapter, "pageHeight" | "text"> {
+		const text = { mediaType: this.getMediaType(), needsMathFallback: this.parts.math.needsFallback() };
+		return { pageHeight: this.#getPageHeight(), text };
 	}
 
 	async #buildChildren(): Promise<IProcessedDocument[]> {
@@ -149,16 +79,11 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		return this.parts.buildChildren(this, this.parts.iframes.getIframes());
 	}
 
-	#isReflowable(): boolean {
-		const contentDocument = this.parts.readerDocument.getSourceContentDocument();
-		return contentDocument.getLayout() === ContentDocumentLayout.REFLOWABLE;
-	}
-
 	/** The height that the document's frame has, in its own pixels. */
 	#getPageHeight(): number {
 		const { context, viewportDimensions } = this.parts;
 		const { width, height } = context.getConstrainedPageDimensions();
-		if (!this.#isReflowable()) {
+		if (!this.getReaderDocument().isReflowable()) {
 			// A frame with dimensions of its own is scaled as a whole.
 			return viewportDimensions?.height ?? height;
 		}

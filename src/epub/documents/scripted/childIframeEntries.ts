@@ -9,7 +9,7 @@ import { emptyRefusedFrames } from "./emptyRefusedFrames.ts";
 import { IframeRuntimeInjector } from "./IframeRuntimeInjector.ts";
 import type { ChildIframeEntry } from "./iframeMessages.ts";
 import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
-import { createScriptedStylesheetPlugins } from "./scriptedStylesheetPlugins.ts";
+import { styleScriptedDocument } from "./styleScriptedDocument.ts";
 
 /** Each frame is finished once, though its parent may be loaded many times. */
 const finished = new WeakMap<IProcessedDocument, Promise<void>>();
@@ -50,10 +50,7 @@ async function createChildIframeEntry(
 
 async function finish(child: IProcessedDocument, options: IEpubReaderPublicationOptions): Promise<void> {
 	await Promise.all([
-		child.processStylesheets({
-			scriptedView: true,
-			pass3Plugins: createScriptedStylesheetPlugins(child, options),
-		}),
+		styleScriptedDocument(child, options),
 		child.transformDocument([
 			// Where only the reader's own script may run: objects could bring pages with others.
 			...(options.allowDocumentScripting

@@ -12,7 +12,7 @@ import {
 	ScriptedContentSecurityPolicyProcessor,
 	setScriptedContentSecurityPolicy,
 } from "./scriptedContentSecurityPolicy.ts";
-import { createScriptedStylesheetPlugins } from "./scriptedStylesheetPlugins.ts";
+import { styleScriptedDocument } from "./styleScriptedDocument.ts";
 
 /** Whether a document needs its scripts, or ours in their place, and can have them. */
 export function needsScriptedView(
@@ -38,10 +38,7 @@ export async function prepareScriptedDocumentView(
 	const nonce = options.allowDocumentScripting ? null : Random.getRandomHexString(16);
 	const [scripts] = await Promise.all([
 		processedDocument.fetchScripts(),
-		processedDocument.processStylesheets({
-			scriptedView: true,
-			pass3Plugins: createScriptedStylesheetPlugins(processedDocument, options),
-		}),
+		styleScriptedDocument(processedDocument, options),
 		processedDocument.transformDocument([
 			new IframeRuntimeInjector(nonce),
 			new ScriptedContentSecurityPolicyProcessor(options.remoteResourcesScriptedDocumentsOptions, nonce),

@@ -195,7 +195,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 				mendChapter(
 					getLoadedDocument(iframe),
 					scrolledMends,
-					this.processedDocument.getNegativeMarginSelectors() ?? [],
+					this.processedDocument.getNegativeMarginSelectors(),
 				),
 			);
 			this.#checkNotStale(generation);

@@ -8,12 +8,6 @@ import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
 import { limitPicturesOnPage } from "../preparation/limits/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
 import { healLosses } from "../resources/healLosses.ts";
-import { BackgroundImageFilterPlugin } from "../stylesheets/BackgroundImageFilterPlugin.ts";
-import {
-	createDownwardPlugins,
-	DefaultReflowableCssPlugin,
-	UrlLoaderPlugin,
-} from "../stylesheets/stylesheetPlugins.ts";
 import { SameOriginDocumentView } from "./SameOriginDocumentView.ts";
 
 /** Finishes a document for a frame of the reader page's own origin, where nothing of the book may run. */
@@ -25,27 +19,15 @@ export async function prepareSameOriginDocumentView(
 ): Promise<SameOriginDocumentView> {
 	const allowRemote = isAnyRemoteAllowed(options.remoteResourcesNonScriptedDocumentsOptions);
 	const fontLoader = createFontLoader(processedDocument, options, false);
-	const backgroundImageFilter = new BackgroundImageFilterPlugin(
-		processedDocument.getReaderDocument().getSourceContentDocument(),
-		processedDocument.getSourceDocument(),
-	);
 	// Made first: one that fails over its options must leave nothing running.
 	const processors = createSafetyProcessors(processedDocument, options);
 
 	const loads = Promise.all([
 		processedDocument.processStylesheets({
-			scriptedView: false,
-			pass2Plugins: reflowable
-				? [
-						backgroundImageFilter,
-						new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
-					]
-				: [backgroundImageFilter],
-			pass3Plugins: [
-				...(reflowable ? createDownwardPlugins(processedDocument.getSourceDocument()) : []),
-				new UrlLoaderPlugin(allowRemote, false),
-				fontLoader,
-			],
+			kind: reflowable ? "scrolled" : "fixed",
+			allowRemote,
+			isInline: false,
+			fonts: fontLoader,
 		}),
 		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, false, allowRemote),

@@ -48,7 +48,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		this.#deferredContent = new DeferredContent(
 			processedDocument.getRootElement(),
 			lengths,
-			processedDocument.getNegativeMarginSelectors() ?? [],
+			processedDocument.getNegativeMarginSelectors(),
 			(elements) => this.#fit(elements),
 		);
 	}
@@ -120,7 +120,7 @@ export class ReflowedDocumentView extends IframeDocumentView {
 		const start = performance.now();
 		deferredContent.layOutWideWords();
 		await restAfterLongWork(start);
-		const selectors = this.processedDocument.getNegativeMarginSelectors() ?? [];
+		const selectors = this.processedDocument.getNegativeMarginSelectors();
 		const chapter = this.#getDocument(iframe, generation);
 		this.#reportMitigation(await finishUrgentWork(mendChapter(chapter, cutMends, selectors)));
 		this.#getDocument(iframe, generation);

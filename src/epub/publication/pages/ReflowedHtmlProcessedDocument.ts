@@ -195,8 +195,8 @@ export class ReflowedHtmlProcessedDocument implements IProcessedDocument {
 		return this.#chapter?.getBackgroundColor() ?? null;
 	}
 
-	getNegativeMarginSelectors(): null {
-		return null;
+	getNegativeMarginSelectors(): readonly string[] {
+		return [];
 	}
 
 	destroy(): void {

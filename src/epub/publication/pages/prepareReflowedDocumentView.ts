@@ -8,17 +8,10 @@ import type { IProcessedDocument } from "../../documents/preparation/IProcessedD
 import { isAnyRemoteAllowed } from "../../documents/preparation/iframeScripting.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
 import { healLosses } from "../../documents/resources/healLosses.ts";
-import { BackgroundImageFilterPlugin } from "../../documents/stylesheets/BackgroundImageFilterPlugin.ts";
 import {
 	CounterDetectorPlugin,
 	SiblingSelectorRewriterPlugin,
 } from "../../documents/stylesheets/resultPlugins.ts";
-import {
-	createDownwardPlugins,
-	DefaultReflowableCssPlugin,
-	FirstPseudoSelectorRewriterPlugin,
-	UrlLoaderPlugin,
-} from "../../documents/stylesheets/stylesheetPlugins.ts";
 import { ReflowedDocumentView } from "./ReflowedDocumentView.ts";
 
 /** Finishes a chapter for the hidden frame. Its pages take over all that is done here. */
@@ -39,22 +32,12 @@ export async function prepareReflowedDocumentView(
 
 	const loads = Promise.all([
 		processedDocument.processStylesheets({
-			scriptedView: isInline,
-			pass2Plugins: [
-				new DefaultReflowableCssPlugin(options.reflowOptions.removeTopMarginsOnFragmentedElements),
-				new BackgroundImageFilterPlugin(
-					processedDocument.getReaderDocument().getSourceContentDocument(),
-					processedDocument.getSourceDocument(),
-				),
-			],
-			pass3Plugins: [
-				new FirstPseudoSelectorRewriterPlugin(),
-				siblingRewriter,
-				...createDownwardPlugins(processedDocument.getSourceDocument()),
-				new UrlLoaderPlugin(allowRemote, isInline),
-				fontLoader,
-			],
-			pass4Plugins: [counterDetector],
+			kind: "cut",
+			allowRemote,
+			isInline,
+			fonts: fontLoader,
+			counters: counterDetector,
+			siblings: siblingRewriter,
 		}),
 		processedDocument.transformDocument(processors),
 		loadImageSources(processedDocument, false, allowRemote, !isInline),

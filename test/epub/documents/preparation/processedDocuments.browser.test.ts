@@ -14,6 +14,7 @@ import { buildXhtmlProcessedDocument } from "../../../../src/epub/documents/prep
 import type { IProcessedDocument } from "../../../../src/epub/documents/preparation/IProcessedDocument.ts";
 import { loadImageSources } from "../../../../src/epub/documents/preparation/loadImageSources.ts";
 import { createChildIframeEntries } from "../../../../src/epub/documents/scripted/childIframeEntries.ts";
+import { FontLoaderPlugin } from "../../../../src/epub/documents/stylesheets/resultPlugins.ts";
 import { createFakePublication, type FakePublication } from "./fakePublication.ts";
 
 const html = 'xmlns="http://www.w3.org/1999/xhtml"';
@@ -31,8 +32,18 @@ function build(
 
 const chapter = (body: string, head = "") => `<html ${html}><head>${head}</head><body>${body}</body></html>`;
 
-async function finish(document: IProcessedDocument, scriptedView = false): Promise<Element> {
-	await document.processStylesheets({ scriptedView });
+const viewOf = (kind: "interactive" | "scrolled") => ({
+	kind,
+	allowRemote: false,
+	isInline: kind === "interactive",
+	fonts: new FontLoaderPlugin(false, null, null),
+});
+
+async function finish(
+	document: IProcessedDocument,
+	kind: "interactive" | "scrolled" = "scrolled",
+): Promise<Element> {
+	await document.processStylesheets(viewOf(kind));
 	document.insertStylesheets(false);
 	document.applyInlineStyles();
 	return document.getRootElement();
@@ -96,7 +107,7 @@ describe("a prepared chapter", () => {
 		const document = await build({
 			"a.xhtml": chapter(`<section>${content}</section>`, `<style>${styles}</style>`),
 		});
-		await document.processStylesheets({ scriptedView: true });
+		await document.processStylesheets(viewOf("interactive"));
 		expect(JSON.stringify(document.getStyleDefs(true))).not.toMatch(
 			/float: none|display: block|transform-style: flat/,
 		);
@@ -287,7 +298,7 @@ describe("a prepared picture", () => {
 		const readerDocument = publication.getReaderDocument("a.svg");
 		const dimensions = { width: 30, height: 20 };
 		const document = await buildSvgProcessedDocument(readerDocument, options, context, resources, dimensions);
-		await finish(document, true);
+		await finish(document, "interactive");
 		expect(JSON.stringify(document.getStyleDefs(false))).toMatch(/g ?\{ ?fill: ?blue/);
 		document.destroy();
 	});
@@ -298,7 +309,7 @@ describe("a prepared picture", () => {
 		const dimensions = { width: 30, height: 20 };
 		const readerDocument = publication.getReaderDocument("a.svg");
 		const document = await buildSvgProcessedDocument(readerDocument, options, context, resources, dimensions);
-		const root = await finish(document, true);
+		const root = await finish(document, "interactive");
 		expect(root.querySelector("svg")?.getAttribute("style")).toMatch(
 			/fill: red;?; width: 30px; height: 20px$/,
 		);

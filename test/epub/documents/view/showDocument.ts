@@ -148,7 +148,7 @@ export function createShownDocument(parts: ShownDocumentParts) {
 		destroy: () => {},
 		getContentUrl: () => new URL(chapterUrl),
 		getContext: () => context,
-		getNegativeMarginSelectors: () => null,
+		getNegativeMarginSelectors: () => [],
 		getBackgroundColor: () => null,
 		getDomMutationRecords: () => [],
 		getMediaSourceFactory: () => null,
