@@ -3,7 +3,6 @@ import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } f
 import { join } from "node:path";
 import { build } from "esbuild";
 import { buildPaymentPages } from "./buildPayment.mjs";
-import { changedPdfLibrary } from "./changedPdfLibrary.mjs";
 import { browserFloor, bundleEmbeddedScript, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
 
 const root = join(import.meta.dirname, "..");
@@ -33,7 +32,7 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 		legalComments: "none",
 		logLevel: "warning",
 		define: privateOrigin ? { LUMESTRA_PRIVATE_ORIGIN: JSON.stringify(privateOrigin) } : {},
-		plugins: [scriptTextForEsbuild, changedPdfLibrary],
+		plugins: [scriptTextForEsbuild],
 	});
 	writePdfFiles(join(folder, "pdf"));
 	for (const name of ["reader.html", "reader.css"]) {

@@ -1,26 +1,46 @@
 import { readFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { flatPageTrees, listTest } from "./flatPageTrees.mjs";
-import { drawingLimits, workerLimits } from "./pdfLimits.mjs";
+import { smallerPictures } from "./smallerPictures.mjs";
 
-/** What the changed library calls in its worker. */
-const workerImports = ["pdf/library/cutPath", "pdf/library/reducePicture"].map((path) => {
+/** What the changed library calls. */
+const imports = ["core/platform/isWebKit", "pdf/library/reducePicture"].map((path) => {
 	const file = join(import.meta.dirname, `../src/${path}.ts`);
 	return `import { ${basename(path)} } from ${JSON.stringify(file)};`;
 });
 
-/** For the bundles that hold the PDF library: its part in the page or its worker. */
+/** Whatever ends behind the bytes that are there is read from its beginning again, for each range that comes. */
+const growingRanges = [
+	[
+		`  requestRange(begin, end) {
+    return this.streamManager.requestRange(begin, end);
+  }
+`,
+		`  requestRange(begin, end) {
+    this.rangesInARow = begin === this.endOfRange ? this.rangesInARow * 2 : 1;
+    const chunkSize = this.streamManager.chunkSize;
+    this.endOfRange = (Math.ceil(end / chunkSize) + this.rangesInARow - 1) * chunkSize;
+    return this.streamManager.requestRange(begin, this.endOfRange);
+  }
+`,
+	],
+];
+
+/** Pages that share a picture get copies of the first one, on which WebKit shows the text of the first page too. */
+const uncopiedPictures = [
+	["if (w * h > 250000 || hasMask) {", "if ((w * h > 250000 || hasMask) && !isWebKit()) {"],
+];
+
+/** For the bundle that holds the PDF library's worker. */
 export const changedPdfLibrary = {
 	name: "changed-pdf-library",
 	setup(build) {
-		build.onLoad({ filter: /pdf\.mjs$/ }, ({ path }) => ({
-			contents: readChanged(path, drawingLimits),
-			loader: "js",
-		}));
 		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => ({
-			contents: [...workerImports, readChanged(path, [...flatPageTrees, ...workerLimits]), listTest].join(
-				"\n",
-			),
+			contents: [
+				...imports,
+				readChanged(path, [...flatPageTrees, ...growingRanges, ...smallerPictures, ...uncopiedPictures]),
+				listTest,
+			].join("\n"),
 			loader: "js",
 		}));
 	},

@@ -22,9 +22,6 @@ export interface PdfPublicationOptions {
 	password?: string | null | undefined;
 }
 
-/** A few bytes can stand for a billion of them, and each takes memory before it is read. */
-const mostPages = 100_000;
-
 interface PdfPublicationParts {
 	document: PdfDocumentProxy;
 	hashSignature: string;
@@ -68,11 +65,6 @@ export class PdfPublication implements IPublication {
 		try {
 			const read = async (): Promise<PdfPublication> => {
 				const document = await opening.document;
-				if (document.numPages > mostPages) {
-					// The library ends its own count there.
-					const message = `The file says that it has more than ${mostPages} pages.`;
-					throw new PdfPublicationError(PdfPublicationErrorType.INVALID_PDF, message);
-				}
 				const metadata = await fetchPdfMetadata(document);
 				return new PdfPublication({
 					document,

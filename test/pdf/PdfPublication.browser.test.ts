@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it, vi } from "vitest";
+import { afterEach, describe, expect, it } from "vitest";
 import { fetchDestinationPageIndex } from "../../src/pdf/location/PdfPagePosition.ts";
 import type { PdfPublication } from "../../src/pdf/PdfPublication.ts";
 import { createPdf } from "../support/createPdf.ts";
@@ -18,80 +18,6 @@ const file = createPdf({
 	catalog: "/Lang (en-GB) /ViewerPreferences << /Direction /R2L >>",
 });
 
-/** Of objects without their numbers, the catalog first. The library finds their places by itself. */
-function writePdf(objects: readonly string[]): Uint8Array {
-	const body = objects.map((object, index) => `${index + 1} 0 obj\n${object}\nendobj`).join("\n");
-	return new TextEncoder().encode(`%PDF-1.7\n${body}\ntrailer\n<</Root 1 0 R>>\n%%EOF`);
-}
-
-const stream = (content: string, entries = "") =>
-	`<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`;
-const catalog = "<</Type/Catalog/Pages 2 0 R>>";
-
-/** Each list of pages holds the next one ten times. */
-const writeEndlessPages = (count: number) =>
-	writePdf([
-		catalog,
-		`<</Type/Pages/Count ${count}/Kids 3 0 R>>`,
-		...Array.from(
-			{ length: 5 },
-			(_, level) => `[${`<</Type/Pages/Count ${10 ** (5 - level)}/Kids ${level + 4} 0 R>>`.repeat(10)}]`,
-		),
-		`[${"<</Type/Page/MediaBox[0 0 9 9]>>".repeat(10)}]`,
-	]);
-
-/** Each letter is written with twenty of the next font. */
-const endlessLetters = writePdf([
-	catalog,
-	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
-	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Font<</F 5 0 R>>>>/Contents 4 0 R>>",
-	stream("BT /F 9 Tf (a) Tj ET"),
-	...Array.from({ length: 6 }, (_, level) => [
-		`<</Type/Font/Subtype/Type3/FontBBox[0 0 9 9]/FontMatrix[.1 0 0 .1 0 0]/CharProcs<</a ${level * 2 + 6} 0 R>>/Encoding<</Differences[97/a]>>/FirstChar 97/LastChar 97/Widths[9]/Resources<</Font<</F ${level * 2 + 7} 0 R>>>>>>`,
-		stream(level < 5 ? `9 0 d0 BT /F 9 Tf (${"a".repeat(20)}) Tj ET` : "9 0 d0 0 0 1 1 re f"),
-	]).flat(),
-]);
-
-/** Each condition of a layer has twenty others. */
-const endlessLayers = writePdf([
-	"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<<>>>>>>",
-	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
-	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Properties<</O 5 0 R>>>>/Contents 4 0 R>>",
-	stream("/OC /O BDC 0 0 99 99 re f EMC"),
-	"<</Type/OCMD/VE 7 0 R>>",
-	"<</Type/OCG/Name(a)>>",
-	...Array.from({ length: 9 }, (_, level) => `[/And ${`${level < 8 ? level + 8 : 6} 0 R `.repeat(20)}]`),
-]);
-
-/** Each function of a gradient holds the next one twice. */
-const endlessFunctions = writePdf([
-	catalog,
-	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
-	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Shading<</S 5 0 R>>>>/Contents 4 0 R>>",
-	stream("/S sh"),
-	"<</ShadingType 2/ColorSpace/DeviceRGB/Coords[0 0 99 0]/Function 6 0 R>>",
-	...Array.from(
-		{ length: 40 },
-		(_, level) =>
-			`<</FunctionType 3/Domain[0 1]/Bounds[.5]/Encode[0 1 0 1]/Functions[${`${level + 7} 0 R `.repeat(2)}]>>`,
-	),
-	"<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[1 0 0]/N 1>>",
-]);
-
-/** Each pattern is filled twice with the next one. */
-const endlessPatterns = writePdf([
-	catalog,
-	"<</Type/Pages/Count 1/Kids[3 0 R]>>",
-	"<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Resources<</Pattern<</P 5 0 R>>>>/Contents 4 0 R>>",
-	stream("/Pattern cs /P scn 0 0 99 99 re f"),
-	...Array.from({ length: 30 }, (_, level) =>
-		stream(
-			level < 29 ? "/Pattern cs /P scn 0 0 99 99 re f 0 0 99 99 re f" : "0 1 0 rg 0 0 99 99 re f",
-			`/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 99 99]/XStep 99/YStep 99/Resources<</Pattern<</P ${level + 6} 0 R>>>>`,
-		),
-	),
-]);
-
 describe("A PDF file", () => {
 	it("tells about itself what hosts know of other publications", async () => {
 		publication = await openPdf(file);
@@ -107,18 +33,6 @@ describe("A PDF file", () => {
 	it.each([
 		["that is none", new Uint8Array(2000), {}, { errorType: "InvalidPDFException" }],
 		["of no bytes", new Uint8Array(0), {}, { errorType: "InvalidPDFException" }],
-		[
-			"of a million pages in a few bytes",
-			writeEndlessPages(1_000_000),
-			{},
-			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has more than 100000 pages." },
-		],
-		[
-			"of a million pages and a wrong count",
-			writeEndlessPages(1_000_001),
-			{},
-			{ errorType: "InvalidPDFException", errorMessage: "The file says that it has more than 100000 pages." },
-		],
 		[
 			"with a chunk that fails",
 			file,
@@ -139,27 +53,22 @@ describe("A PDF file", () => {
 		await expect(openPdf(bytes, null, source)).rejects.toMatchObject(reason);
 	});
 
-	it("is drawn as far as a browser can draw it", async () => {
-		const canvasContext = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
-		const save = vi.spyOn(canvasContext, "save");
-		const draw = async (bytes: Uint8Array) => {
-			publication = await openPdf(bytes);
-			const page = await publication._getPdfDocumentProxy().getPage(1);
+	it("shows each page's own text on a picture that pages share", async () => {
+		const heights = [700, 400, 100];
+		const pages = heights.map((y) => ({ texts: [{ text: "Lamp", x: 100, y, size: 60 }] }));
+		publication = await openPdf(createPdf({ pages, hasSharedPicture: true }));
+		const document = publication._getPdfDocumentProxy();
+		const findText = async (number: number) => {
+			const canvas = Object.assign(window.document.createElement("canvas"), { width: 600, height: 800 });
+			const canvasContext = canvas.getContext("2d") as CanvasRenderingContext2D;
+			const page = await document.getPage(number);
 			const viewport = page.getViewport({ scale: 1 });
 			await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
+			return heights.filter((y) =>
+				canvasContext.getImageData(100, 760 - y, 200, 40).data.some((value) => value < 100),
+			);
 		};
-		await draw(endlessLetters);
-		expect(save.mock.calls.length).toBeGreaterThan(1000);
-		expect(save.mock.calls.length).toBeLessThan(1_000_000);
-		publication?.destroy();
-		await draw(endlessLayers);
-		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([0, 0, 0, 255]);
-		publication?.destroy();
-		await draw(endlessFunctions);
-		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([255, 0, 0, 255]);
-		publication?.destroy();
-		await draw(endlessPatterns);
-		expect([...canvasContext.getImageData(50, 50, 1, 1).data]).toEqual([0, 255, 0, 255]);
+		expect([await findText(1), await findText(2), await findText(3)]).toEqual([[700], [400], [100]]);
 	});
 
 	it("goes on when a chunk fails while it is read", async () => {

@@ -26,7 +26,7 @@ beforeAll(async () => {
 				links: [
 					{ rect: [50, 100, 100, 120], target: "end" },
 					{ rect: [50, 200, 100, 220], target: 1 },
-					{ rect: [50, 300, 100, 320], target: "https://example.org/" },
+					{ rect: [40, 660, 300, 690], target: "https://example.org/" },
 				],
 				notes: [100, 200, 300, 400].map((y) => ({ text: "MMMM", y })),
 			},
@@ -308,7 +308,7 @@ it("shows a page whose text can't be read", async () => {
 });
 
 describe("The links of a PDF page", () => {
-	it("tell where they lead", async () => {
+	it("tell where they lead, and have the text below them as their names", async () => {
 		const events: EngineEvent[] = [];
 		for (const type of ["click", "navigationIntent"] as const) {
 			opened.engine.addEngineEventListener(type, (event) => void events.push(event));
@@ -316,7 +316,8 @@ describe("The links of a PDF page", () => {
 		const getLinks = () => [...opened.element.querySelectorAll("a")];
 		await expect
 			.poll(() => getLinks().map((link) => link.getBoundingClientRect().top))
-			.toEqual([340, 290, 240]);
+			.toEqual([340, 290, 55]);
+		expect(getLinks().map((link) => link.ariaLabel)).toEqual(["", "", "at nine."]);
 		for (const link of getLinks()) {
 			link.click();
 		}

@@ -43,6 +43,8 @@ export interface PdfParts {
 	isHebrew?: boolean;
 	/** No password opens the file then. */
 	isLocked?: boolean;
+	/** All pages have the same white picture below their texts. */
+	hasSharedPicture?: boolean;
 }
 
 /** Writes a plain PDF whose texts are in one of the fonts that every reader brings. */
@@ -59,6 +61,11 @@ export function createPdf(parts: PdfParts): Uint8Array {
 		"begincmap 1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <61> <7a> <05d0> endbfrange endcmap";
 	const unicode = parts.isHebrew ? `/ToUnicode ${add(stream(hebrew))}` : "";
 	const font = add(`<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica ${unicode} >>`);
+	const picture =
+		"/Type /XObject /Subtype /Image /Width 600 /Height 500 /ColorSpace /DeviceGray /BitsPerComponent 1 /Decode [1 0]";
+	const pictures = parts.hasSharedPicture
+		? `/XObject << /P1 ${add(`<< ${picture} /Length 37500 >>\nstream\n${"\0".repeat(37500)}\nendstream`)} >>`
+		: "";
 	const pages = parts.pages.map(() => reserve());
 	const explicit = (index: number) => `[${pages[index]} 0 R /Fit]`;
 	const action = (target: string | number): string =>
@@ -73,6 +80,9 @@ export function createPdf(parts: PdfParts): Uint8Array {
 			const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
 			return `BT /F1 ${size} Tf ${[cos, sin, -sin, cos].map((n) => n.toFixed(4)).join(" ")} ${x} ${y} Tm (${text}) Tj ET`;
 		});
+		if (pictures) {
+			content.unshift("q 600 0 0 800 0 0 cm /P1 Do Q");
+		}
 		const annotations = links.map(({ rect, target }) =>
 			add(`<< /Type /Annot /Subtype /Link /Border [0 0 0] /Rect [${rect.join(" ")}] ${action(target)} >>`),
 		);
@@ -87,7 +97,7 @@ export function createPdf(parts: PdfParts): Uint8Array {
 		}
 		objects[(pages[index] ?? 0) - 1] =
 			`<< /Type /Page /Parent ${pageTree} 0 R /MediaBox [${box.join(" ")}] /Rotate ${rotate} ` +
-			`/Resources << /Font << /F1 ${font} >> >> /Contents ${add(stream(content.join("\n")))} ` +
+			`/Resources << /Font << /F1 ${font} >> ${pictures} >> /Contents ${add(stream(content.join("\n")))} ` +
 			`/Annots [${annotations.join(" ")}] >>`;
 	});
 	objects[pageTree - 1] =

@@ -6,25 +6,18 @@ import { PdfPublicationError, PdfPublicationErrorType } from "../PdfPublicationE
 const firstPauseMs = 1000;
 const longestPauseMs = 30_000;
 
-/** Old phones look through some megabytes of a damaged file in a second. A hostile one can take days. */
-const longestSearch = (size: number): number => 60 + size / 1_000_000;
-
 /**
  * Brings the library the bytes it asks for. It has no way to hear of a failure and never asks twice, so a chunk
  * that fails ends the opening of the file, and is fetched again later once the file is open.
  */
 export class PdfRangeReader {
-	/** Fails while the file is opened, with the first chunk that fails or when it takes too long. Never fulfils. */
+	/** Fails with the first chunk that fails while the file is opened, and never fulfils. */
 	readonly failure: Promise<never>;
 	readonly #source: RandomAccessDataSource;
 	readonly #timers = new Set<ReturnType<typeof setTimeout>>();
 	#reportFailure: (error: unknown) => void = () => {};
 	#isOpen = false;
 	#destroyed = false;
-	#openRequests = 0;
-	/** Since the library got the last bytes it had asked for. */
-	#idleSeconds = 0;
-	readonly #clock: ReturnType<typeof setInterval>;
 
 	constructor(source: RandomAccessDataSource) {
 		this.#source = source;
@@ -33,19 +26,15 @@ export class PdfRangeReader {
 		});
 		// Nobody waits for it any more once the file is open.
 		this.failure.catch(() => {});
-		// Counted, since nobody works while the app is in the background.
-		this.#clock = setInterval(() => this.#countSecond(), 1000);
 	}
 
 	/** From now on failed chunks are fetched again. */
 	markOpen(): void {
 		this.#isOpen = true;
-		clearInterval(this.#clock);
 	}
 
 	destroy(): void {
 		this.#destroyed = true;
-		clearInterval(this.#clock);
 		this.#timers.forEach(clearTimeout);
 		this.#timers.clear();
 	}
@@ -56,10 +45,8 @@ export class PdfRangeReader {
 		deliver: (bytes: Uint8Array) => void,
 		pauseMs = firstPauseMs,
 	): Promise<void> {
-		this.#openRequests++;
 		try {
-			const bytes = await this.#fetch(start, end).finally(() => this.#openRequests--);
-			this.#idleSeconds = 0;
+			const bytes = await this.#fetch(start, end);
 			if (!this.#destroyed) {
 				deliver(bytes);
 			}
@@ -77,14 +64,6 @@ export class PdfRangeReader {
 				void this.request(start, end, deliver, Math.min(pauseMs * 2, longestPauseMs));
 			}, pauseMs);
 			this.#timers.add(timer);
-		}
-	}
-
-	#countSecond(): void {
-		this.#idleSeconds = this.#openRequests > 0 ? 0 : this.#idleSeconds + 1;
-		if (this.#idleSeconds > longestSearch(this.#source.getSize())) {
-			const message = "Its pages can't be found in a reasonable time.";
-			this.#reportFailure(new PdfPublicationError(PdfPublicationErrorType.INVALID_PDF, message));
 		}
 	}
 

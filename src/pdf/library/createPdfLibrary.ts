@@ -1,4 +1,3 @@
-import "./limitPaths.ts";
 import "./streamIteration.ts";
 import { getDocument, PDFDataRangeTransport, PDFWorker, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { waitAtMost } from "../../core/tasks/waitAtMost.ts";

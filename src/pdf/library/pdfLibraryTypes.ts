@@ -48,6 +48,8 @@ export interface PdfAnnotation {
 	readonly dest?: PdfDestination | undefined;
 	/** Checked by the library, and absolute. */
 	readonly url?: string | undefined;
+	/** What stands on the page under a link. */
+	readonly overlaidText?: string | undefined;
 }
 
 /** The library's number for links. */

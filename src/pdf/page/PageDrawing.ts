@@ -6,7 +6,7 @@ import { goOnDrawing } from "./goOnDrawing.ts";
 
 const cancelledMessageStart = "Rendering cancelled";
 
-/** Of pure drawing. After it the reader sees the picture grow: a few bytes can ask for hours. */
+/** Of pure drawing. After it the reader sees the picture grow: phones take many seconds for a map. */
 const longestHiddenWorkMs = 3000;
 
 /** A canvas and the work of drawing one page into it. */

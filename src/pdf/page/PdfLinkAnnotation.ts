@@ -39,6 +39,7 @@ export class PdfLinkAnnotation {
 		const link = layer.ownerDocument.createElement("a");
 		// The engine decides where to go; the platform must not.
 		link.href = "javascript:void(0)";
+		link.setAttribute("aria-label", annotation.overlaidText ?? "");
 		Object.assign(link.style, { display: "block", width: "100%", height: "100%" });
 		this.#box.addEventListener("click", this);
 		this.#box.append(link);

@@ -4,15 +4,10 @@ import { runInFrame } from "../page/runInFrame.ts";
 const itemsInFrame = 500;
 /** A crowded page of a book has some 500 texts, but maps and technical drawings can hold a hundred thousand. */
 const mostItems = 10_000;
-const mostLetters = 200_000;
 
-/** Bit by bit, or very many texts would stop the page. Those beyond the limits can't be selected. */
+/** Bit by bit, or very many texts would stop the page. Those beyond can't be selected. */
 export function streamTextContent(textContent: PdfTextContent): ReadableStream<PdfTextContent> {
-	let letters = 0;
-	const items = textContent.items.slice(0, mostItems).filter(({ str }) => {
-		letters += str.length;
-		return letters <= mostLetters;
-	});
+	const items = textContent.items.slice(0, mostItems);
 	let end = 0;
 	return new ReadableStream({
 		async pull(controller) {
