@@ -264,7 +264,7 @@ function isObjectInLine(rfElement: RfElement, parent: ParentScope): boolean {
 	const isInline = display.startsWith("inline") || display === "math";
 	const outerDisplay = parent.rfElement.getStyle("display");
 	const isItem = placesItems(outerDisplay) || isBareCell(display, outerDisplay);
-	if (rfElement.isBlockified() || !(isInline || isItem)) {
+	if (!(isInline || isItem) || rfElement.isBlockified()) {
 		return false;
 	}
 	const share = boxOf(element).height / parent.root.getPageContentHeight(true);

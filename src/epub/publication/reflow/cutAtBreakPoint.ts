@@ -20,7 +20,6 @@ import {
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
-import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { isPageNumber } from "./breaks/placement.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
@@ -56,7 +55,7 @@ export function cutAtBreakPoint(
 	const offset = findAnchorsBefore(breakPoint);
 	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
-	const mendIndents = watchIndents(breakPoint);
+	const mendIndents = keepIndents(breakPoint);
 	markSiblings(breakPoint.getFragmentedNodes().filter(isElement), document.getSiblingSelectors());
 	const seams: Seam[] = [];
 	const split = (element: Element, index: number) => {
@@ -121,29 +120,26 @@ function findAnchorsBefore({ container, offset }: BreakPoint): number {
 
 /**
  * Many books indent only what follows another paragraph, and the first one of a page follows none any more. Lines that go
- * on have no indent. Answers what has to be done after the cut.
+ * on have no indent. Answers what has to be done after the cut: to look then whether the indent has changed would have the
+ * browser find the styles of all that is left.
  */
-function watchIndents(breakPoint: BreakPoint): () => void {
+function keepIndents(breakPoint: BreakPoint): () => void {
 	const continued = findContinuedBlock(breakPoint);
-	const next = continued ? null : findNextElement(breakPoint);
-	const watched = continued ?? next;
-	const indent = watched ? computedStyleOf(watched).textIndent : "0px";
+	const first = continued ?? findNextElement(breakPoint);
+	const indent = first && computedStyleOf(first).textIndent;
 	return () => {
-		// Without the heading before it, `h1 + p` finds it no more.
-		if (continued && (indent !== "0px" || computedStyleOf(continued).textIndent !== "0px")) {
+		if (continued) {
 			setAttribute(continued, continuedAttribute, "");
-			setImportant(continued, { "text-indent": "0", [indentProperty]: indent });
-		} else if (next && computedStyleOf(next).textIndent !== indent) {
-			styleOf(next).setProperty("text-indent", indent);
+			setImportant(continued, { "text-indent": "0", [indentProperty]: indent ?? "" });
+		} else if (first) {
+			styleOf(first).setProperty("text-indent", indent);
 		}
 	};
 }
 
 /** Whose lines come first on the next page, but not in the chapter. */
 function findContinuedBlock(breakPoint: BreakPoint): HTMLElement | null {
-	// On a crowded page it would take too long to look.
-	const isCrowded = breakPoint instanceof ForcedBreakPoint && !breakPoint.forcedBreak;
-	if (isCrowded || !breakPoint.isValid()) {
+	if (!breakPoint.isValid()) {
 		return null;
 	}
 	const scope = breakPoint.getDeepestWidow()?.scope;

@@ -38,31 +38,30 @@ export class CustomCssValuePenalizerPlugin
 	}
 
 	getFragmentationPenalty(node: Node): number {
-		const parent = parentOf(node);
 		const isInherited = (rule: CssValuePenaltyRule) =>
 			rule.properties.some((property) => this.#inheritedProperties.includes(property)) &&
-			this.#sumPenalties([rule], parent) > 0;
-		const rules = this.#options.fragmentation.filter((rule) => !isInherited(rule));
-		return this.#sumPenalties(rules, node);
+			this.#findRules([rule], parentOf(node)).length > 0;
+		return sumOf(this.#findRules(this.#options.fragmentation, node).filter((rule) => !isInherited(rule)));
 	}
 
 	getOrphanElementPenalty(element: Element): number {
-		return this.#sumPenalties(this.#options.orphans, element);
+		return sumOf(this.#findRules(this.#options.orphans, element));
 	}
 
 	getWidowElementPenalty(element: Element): number {
-		return this.#sumPenalties(this.#options.widows, element);
+		return sumOf(this.#findRules(this.#options.widows, element));
 	}
 
-	#sumPenalties(rules: readonly CssValuePenaltyRule[], node: Node | null): number {
+	#findRules(rules: readonly CssValuePenaltyRule[], node: Node | null): CssValuePenaltyRule[] {
 		const element = isElement(node) ? this.#config?.getRfElement(node) : undefined;
-		if (!element) {
-			return 0;
-		}
-		return rules
-			.filter((rule) => rule.properties.some((property) => satisfies(element, property, rule)))
-			.reduce((sum, { penalty }) => sum + penalty, 0);
+		return element
+			? rules.filter((rule) => rule.properties.some((property) => satisfies(element, property, rule)))
+			: [];
 	}
+}
+
+function sumOf(rules: readonly CssValuePenaltyRule[]): number {
+	return rules.reduce((sum, { penalty }) => sum + penalty, 0);
 }
 
 function satisfies(element: RfElement, property: string, rule: CssValuePenaltyRule): boolean {

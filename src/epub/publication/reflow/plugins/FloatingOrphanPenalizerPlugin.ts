@@ -32,9 +32,10 @@ export class FloatingOrphanPenalizerPlugin
 		_nodesBelow: readonly Node[],
 		breakPoint: BreakPoint,
 	): number {
-		const isLabel = this.#readStyle(element, "position") === "absolute";
-		const side = this.#readStyle(element, "cssFloat");
-		if (!isLabel && (side === "none" || side === "")) {
+		const style = this.#config?.getRfElement(element);
+		const isLabel = style?.getStyle("position") === "absolute";
+		const side = style?.getStyle("cssFloat") || "none";
+		if (!isLabel && side === "none") {
 			return 0;
 		}
 		const boundary = this.#findFloatBoundary(element, breakPoint.rootScope.element);

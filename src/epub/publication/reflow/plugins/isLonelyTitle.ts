@@ -16,11 +16,11 @@ export function isLonelyTitle(run: RangeScope, breakPoint: BreakPoint): boolean 
 	};
 	const next = breakPoint.getDeepestWidow()?.node;
 	return (
+		run.getBoundingClientRect().height < (mostLines + 0.5) * run.getLineHeightInClientRectPx() &&
 		isBold(breakPoint.getDeepestOrphan()?.node) &&
 		isText(next) &&
 		!isBold(next) &&
 		isBold(deepestFirstVisible(run.getStartNode())) &&
-		run.getBoundingClientRect().height < (mostLines + 0.5) * run.getLineHeightInClientRectPx() &&
 		!isCaption(run)
 	);
 }

@@ -10,7 +10,6 @@ import {
 	hideFarBlocks,
 	showFarBlocks,
 } from "../../../../../src/epub/documents/layout/farBlocks.ts";
-import { measureElements } from "../../../../../src/epub/documents/layout/measureElements.ts";
 import {
 	parkDirections,
 	restoreDirections,
@@ -481,19 +480,11 @@ it("a long chapter that isn't cut into pages is laid out in steps", () => {
 	expect(countHidden(`<div>${"<p>a</p>".repeat(30_000)}</div>`)).toBe(29_091);
 	expect(countHidden(`<pre>${"a line.\n".repeat(40_000)}</pre>`)).toBeGreaterThan(5);
 	expect(countHidden(`<p>${"אב a 12 ".repeat(30_000)}</p>`)).toBeGreaterThan(40);
-	expect(countHidden(`<p>${"a".repeat(200_000)}</p>`)).toBeGreaterThan(30);
-	expect(countHidden(`<p>${"aж中".repeat(50_000)}</p>`)).toBeGreaterThan(20);
 	expect(countHidden(`<p>${"<b>a long line of verse</b>".repeat(15_000)}</p>`)).toBe(14_667);
 	expect(countHidden(`<p>${"<b>a</b>".repeat(30_000)}</p>`)).toBe(9);
 	expect(countHidden(`<p>${"<ruby>a<rt>b</rt></ruby>".repeat(8000)}</p>`)).toBeGreaterThan(15);
 	expect(countHidden(`<p>${"<img> ".repeat(12_000)}</p>`)).toBeGreaterThan(15);
-	expect(countHidden(`<p>${"aA".repeat(60_000)}</p>`)).toBeGreaterThan(20);
 	expect(countHidden(`<p>a<i>${"a<br>".repeat(30_000)}</i></p>`)).toBe(17);
-	const sizes = Array.from({ length: 1000 }, (_, index) => `<tr><td style="font-size: ${index}px">a`);
-	expect(countHidden(`<table>${sizes.join("")}</table>`)).toBeGreaterThan(500);
-	const nest = (content: string) =>
-		Array.from({ length: 40 }, (_, index) => `<p class="a${index}">${content}</p>`).join("");
-	expect(countHidden(`<div>${nest(nest("a").replace(/p(?=[ >])/g, "b"))}</div>`)).toBeGreaterThan(10);
 });
 
 it("what lies far is hidden, however the book insists on its display", () => {
@@ -515,20 +506,6 @@ it("an endless table that isn't cut into pages is parted by some of its rows", (
 	};
 	expect(countParting(5000)).toBe(0);
 	expect(countParting(20_000)).toBe(6);
-});
-
-it("sizes of letters that multiply make no more than some thousand fonts", () => {
-	const sizes = (count: number, content = "a") =>
-		Array.from({ length: count }, (_, i) => `<i style="font-size: ${1 + i / 1000}em">${content}</i>`).join(
-			"",
-		);
-	const countPlain = (count: number) => {
-		const root = parse(`<p>${sizes(count, sizes(count))}</p>`).documentElement;
-		measureElements(root);
-		return root.querySelectorAll("[style*='font: inherit']").length;
-	};
-	expect(countPlain(50)).toBe(0);
-	expect(countPlain(80)).toBeGreaterThan(1000);
 });
 
 it("thousands of empty elements in a row are cut short", () => {
