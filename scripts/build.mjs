@@ -19,7 +19,6 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 	mkdirSync(folder, { recursive: true });
 	const scripts = [
 		{ in: join(root, "src/bridge/main.ts"), out: "reader" },
-		{ in: join(root, "src/containers/fonts/woff2/main.ts"), out: "woff2" },
 		{ in: join(root, "src/pdf/library/main.ts"), out: "pdf" },
 		{ in: join(root, "src/pdf/library/takeWorker.ts"), out: "pdf/worker" },
 	];

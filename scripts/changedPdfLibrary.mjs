@@ -4,11 +4,7 @@ import { flatPageTrees, listTest } from "./flatPageTrees.mjs";
 import { drawingLimits, workerLimits } from "./pdfLimits.mjs";
 
 /** What the changed library calls in its worker. */
-const workerImports = [
-	"containers/fonts/isHeavyFont",
-	"pdf/library/cutPath",
-	"pdf/library/reducePicture",
-].map((path) => {
+const workerImports = ["pdf/library/cutPath", "pdf/library/reducePicture"].map((path) => {
 	const file = join(import.meta.dirname, `../src/${path}.ts`);
 	return `import { ${basename(path)} } from ${JSON.stringify(file)};`;
 });

@@ -208,8 +208,6 @@ const longestUnpacked = 2 ** 28;
 const packedPiece = 2 ** 16;
 /** Numbers and commands that draw one letter, with what they call. It takes about three of them for a point. */
 const longestLetterCode = 15_000;
-/** Of fonts whose letters are such code. The others have theirs as lists of points. */
-const firstByteOfCff = 0x4f;
 /** On a page. Each has its file in the memory, even those that come with the library. */
 const mostFonts = 500;
 /** Of the lists in all forms of a file. Many can share a long one, and each has a copy. */
@@ -223,19 +221,6 @@ const mostPages = 100_000;
 
 /** For what the library does in its worker, which would fill the memory or never answer. */
 export const workerLimits = [
-	[
-		`        default:
-          throw new FormatError(\`Font \${type} is not supported\`);
-      }
-`,
-		`        default:
-          throw new FormatError(\`Font \${type} is not supported\`);
-      }
-      if (data[0] !== ${firstByteOfCff} && isHeavyFont(data)) {
-        throw new FormatError("Its letters have too many points.");
-      }
-`,
-	],
 	[
 		`      const value = data[j++];
       let validationCommand = null;

@@ -34,13 +34,9 @@ export class WindowPostMessageChannel extends PostMessageChannel {
 		this.#peerWindow.postMessage(frame, this.#targetOrigin, transfer as Transferable[]);
 	}
 
-	protected isFromPeer(event: MessageEvent): boolean {
-		return event.source === this.#peerWindow;
-	}
-
 	protected override isAcceptedMessage(event: MessageEvent): boolean {
 		return (
-			this.isFromPeer(event) &&
+			event.source === this.#peerWindow &&
 			(this.#targetOrigin === "*" || event.origin === this.#targetOrigin) &&
 			isPostMessageFrame(event.data)
 		);

@@ -1,17 +1,11 @@
-import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
 import {
-	attributeNamesOf,
 	findAll,
 	firstChildOf,
-	getAttribute,
 	isHtmlElement,
 	isText,
 	localNameOf,
 	nextSiblingOf,
-	parentOf,
-	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
-import { chapterLimits } from "../preparation/limits/chapterLimits.ts";
 
 /** What elements cost beside their text. */
 const lettersInElement = 10;
@@ -28,18 +22,6 @@ const extraLetters = new Map([
 	["th", 10],
 ]);
 
-/**
- * Each other size, weight or language of letters takes a font of its own, and WebKit up to two milliseconds to find one on
- * the device. Books have some dozens, and formulas two hundred.
- */
-const usualLooks = 250;
-/** Of classes inside others, which may multiply their sizes. Most don't. */
-const usualNestedLooks = 500;
-const lettersInLook = 1000;
-const fontAttributes = new Set(["lang", "mathsize", "style", "xml:lang"]);
-const fontStyles = /(?:font|zoom|locale|--)[^;]*/gi;
-const plainFont = "font: inherit !important; zoom: 1 !important; -webkit-locale: inherit !important";
-
 /** A browser lays out so much in half a second. */
 export const longestIndivisible = 300_000;
 /** What stands in a page as one thing, however long it is, or not at all. */
@@ -51,76 +33,14 @@ const wholeElements = /^(?:button|ruby|script|select|style|textarea)$/;
  */
 export function measureElements(root: Element): Map<Node, number> {
 	const lengths = new Map<Node, number>();
-	const elements = [root, ...findAll(root, "*")];
-	const unusual = limitLooks(elements);
-	for (const element of elements.reverse()) {
+	for (const element of [root, ...findAll(root, "*")].reverse()) {
 		let length = lettersInElement + (extraLetters.get(localNameOf(element)) ?? 0);
-		length += unusual.has(element) ? lettersInLook : 0;
 		for (let child = firstChildOf(element); child; child = nextSiblingOf(child)) {
 			length += isText(child) ? child.length : (lengths.get(child) ?? 0);
 		}
 		lengths.set(element, length);
 	}
 	return lengths;
-}
-
-/**
- * Finds the first element of each look beyond the usual ones. Sizes count from those around them, so that the same one inside
- * another is a new look. Where there are far too many, elements look like what is around them.
- */
-function limitLooks(elements: readonly Element[]): ReadonlySet<Element> {
-	const unusual = new Set<Element>();
-	const classes = new Set<string>();
-	const fonts = new Map<string, number>();
-	const fontsOfElements = new Map<Node | null, number>();
-	const nestedLooks = new Map<string, number>();
-	const nestedLooksOfElements = new Map<Node | null, number>();
-	for (const element of elements) {
-		const usedLooks = classes.size + fonts.size;
-		const outerFont = fontsOfElements.get(parentOf(element)) ?? 0;
-		const ownFont = readFont(element);
-		const key = `${outerFont} ${ownFont}`;
-		let font = ownFont ? fonts.get(key) : outerFont;
-		if (font === undefined && fonts.size >= chapterLimits.fontsInAttributes) {
-			setAttribute(element, "style", `${getAttribute(element, "style") ?? ""};${plainFont}`);
-			font = outerFont;
-		} else if (font === undefined) {
-			font = fonts.size + 1;
-			fonts.set(key, font);
-		}
-		if (font > 0) {
-			fontsOfElements.set(element, font);
-		}
-		const ownClass = getAttribute(element, "class") ?? "";
-		classes.add(ownClass);
-		const usedNestedLooks = nestedLooks.size;
-		const outerLook = nestedLooksOfElements.get(parentOf(element)) ?? 0;
-		const look = ownClass
-			? getOrCreate(nestedLooks, `${outerLook} ${ownClass}`, () => usedNestedLooks + 1)
-			: outerLook;
-		if (look > 0) {
-			nestedLooksOfElements.set(element, look);
-		}
-		if (
-			(usedLooks >= usualLooks && classes.size + fonts.size > usedLooks) ||
-			(usedNestedLooks >= usualNestedLooks && nestedLooks.size > usedNestedLooks)
-		) {
-			unusual.add(element);
-		}
-	}
-	return unusual;
-}
-
-/** What the element's own attributes say of it, apart from classes. */
-function readFont(element: Element): string {
-	let font = "";
-	for (const name of attributeNamesOf(element)) {
-		if (fontAttributes.has(name)) {
-			const value = getAttribute(element, name) ?? "";
-			font += name === "style" ? (value.match(fontStyles) ?? []).join() : value;
-		}
-	}
-	return font;
 }
 
 /** Whether it has to be laid out bit by bit, even if that is no use for what is shorter. */

@@ -1,5 +1,4 @@
 import { childNodesOf, isText, setAttribute } from "../../../core/dom/documentMembers.ts";
-import { hasDeepBrackets } from "../../../core/xml/hasDeepBrackets.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { textPieceName } from "../preparation/TextSplitProcessor.ts";
 import { findLongElements } from "./measureElements.ts";
@@ -15,16 +14,7 @@ const costlyLetters =
 	/[\u0590-\u08ff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\ufe70-\ufefc]/;
 const longText = 30_000;
 /** They end with a sentence, or else with a word. WebKit takes seconds where such a pattern reads whole characters. */
-const costlyPieces =
-	/.{1,5000}$|.{1,4999}(?:[.:!?\u05c3\u061f\u06d4]\s|\u3002)|.{1,4999}\s|.{1,4999}[^\ud800-\udbff]/gs;
-/** What tells no script: digits, what stands between words, and letters with marks. */
-const neutralCharacters = /[\u0300-\u036f\0-@\u0080-\u00bf\u1e00-\u206f\u3000-\u303f]+/g;
-const lettersOfScript = 256;
-/** Where words end or lines may break within them. The last ones are of scripts without blanks. */
-export const wordEnd =
-	/[\s\u00ad\u200b\u2010-\u2015\-\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\ua4cf\uac00-\ud7af]+/;
-/** WebKit reads all that is left of a word for each line of it. */
-const endlessWord = 5000;
+const costlyPieces = /.{1,5000}$|.{1,4999}[.:!?\u05c3\u061f\u06d4]\s|.{1,4999}\s|.{1,4999}[^\ud800-\udbff]/gs;
 /** Of code or verse: browsers take such a time for them as well. Those of other text in its file aren't as short. */
 const manyLines = /(?:[^\n]+\n?|\n){1,5000}/g;
 
@@ -37,13 +27,7 @@ export function partCostlyTexts(
 	for (const element of findLongElements(lengths, longText)) {
 		for (const child of Array.from(childNodesOf(element))) {
 			if (isText(child) && child.length > longText) {
-				// Brackets are paired in text from right to left.
-				const isCostly =
-					costlyLetters.test(child.data) ||
-					mixesScripts(child.data) ||
-					mixesCases(child.data) ||
-					hasDeepBrackets(child.data) ||
-					child.data.split(wordEnd).some(({ length }) => length > endlessWord);
+				const isCostly = costlyLetters.test(child.data);
 				const pieces = (child.data.match(manyLines) ?? []).flatMap((lines) =>
 					isCostly ? (lines.match(costlyPieces) ?? []) : lines,
 				);
@@ -60,21 +44,4 @@ export function partCostlyTexts(
 		}
 	}
 	return parted;
-}
-
-/** Browsers look for a font, and shape the letters, wherever another script begins. */
-function mixesScripts(text: string): boolean {
-	const letters = text.replace(neutralCharacters, "");
-	let changes = 0;
-	for (let index = 1; index < letters.length; index++) {
-		if (Math.abs(letters.charCodeAt(index) - letters.charCodeAt(index - 1)) > lettersOfScript) {
-			changes++;
-		}
-	}
-	return changes > letters.length / 10;
-}
-
-/** In small capitals, letters change their size wherever the case changes. Names and titles have far fewer such places. */
-function mixesCases(text: string): boolean {
-	return (text.match(/\p{Ll}(?=\p{Lu})/gu)?.length ?? 0) > text.length / 10;
 }

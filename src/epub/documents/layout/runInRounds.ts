@@ -23,8 +23,6 @@ const boxless = /^w?br$/;
 const elementsBetweenRests = 500;
 /** Whatever was changed has to be laid out in one go. */
 const mendedAtOnce = 300;
-/** Each takes up to twenty layouts. */
-const mostLevels = 60;
 
 /**
  * Leads the fixers into the elements and out again. Those on one level take their steps together: the browser then lays
@@ -58,7 +56,7 @@ export function* runInRounds(
 function collectLevels(elements: readonly Element[], isSkipped: (element: Element) => boolean): Element[][] {
 	const levels: Element[][] = [];
 	let level = elements.filter((element) => !isSkipped(element));
-	while (level.length > 0 && levels.length < mostLevels) {
+	while (level.length > 0) {
 		levels.push(level);
 		const next: Element[] = [];
 		for (const element of level) {

@@ -2,7 +2,6 @@ import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClien
 import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
-import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { XmlSerializer } from "../../../core/xml/XmlSerializer.ts";
@@ -18,17 +17,11 @@ import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { CssWorkerJob } from "../stylesheets/CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "../stylesheets/IStylesheetPlugin.ts";
-import {
-	AnimationExtractorPlugin,
-	PageBackgroundGetterPlugin,
-	PaintLimitPlugin,
-	ValueLimitPlugin,
-} from "../stylesheets/resultPlugins.ts";
+import { AnimationExtractorPlugin, PageBackgroundGetterPlugin } from "../stylesheets/resultPlugins.ts";
 import {
 	CustomCssPlugin,
 	DefaultCssPlugin,
 	ImportPlugin,
-	SelectorLimitPlugin,
 	TouchActionPlugin,
 	UserSelectTextPlugin,
 	VendorUnprefixerPlugin,
@@ -36,9 +29,6 @@ import {
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import type { IProcessedDocument, StylesheetPassRequest } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
-import type { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
-import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
-import { markPainted } from "./limits/limitPaintOnPage.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
@@ -63,8 +53,6 @@ export interface ProcessedDocumentParts {
 	inlineScripts: InlineScriptProcessor;
 	stylesheets: StylesheetCollector;
 	media: MediaSourceProcessor;
-	drawings: DrawingLimitProcessor;
-	pairs: ElementPairCounter;
 	/** Gives back the hold on the parsed source. */
 	release(): void;
 }
@@ -230,7 +218,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 
 	/** What the second pass begins with for documents of every kind: the host's own styles and the reader's. */
 	protected createCommonPlugins(): IStylesheetPlugin[] {
-		const { options, context, drawings } = this.parts;
+		const { options, context } = this.parts;
 		// Many hosts spell out empty lists as null.
 		const injectionPointStart = options.customPublicationCss.injectionPointStart ?? [];
 		const injectionPointEnd = options.customPublicationCss.injectionPointEnd ?? [];
@@ -242,13 +230,6 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 				options.preventDefaultContextMenu,
 			),
 			new VendorUnprefixerPlugin(),
-			new PaintLimitPlugin(drawings.getPainted(), ({ filteredSelectors, paintedSelectors }) => {
-				drawings.limitFilters(this.parts.document, filteredSelectors);
-				// Pages are only checked there.
-				if (isWebKit()) {
-					markPainted(this.parts.document, paintedSelectors);
-				}
-			}),
 			new TouchActionPlugin(context.getRendererRuntime()),
 		];
 	}
@@ -263,12 +244,10 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 
 	async #processStylesheets(request: StylesheetPassRequest): Promise<void> {
 		this.assertUsable();
-		const { document, job, pairs, stylesheets } = this.parts;
+		const { job, stylesheets } = this.parts;
 		const animations = new AnimationExtractorPlugin();
 		const background = new PageBackgroundGetterPlugin();
-		const found = pairs.getPairs();
-		const values = new ValueLimitPlugin(found, document);
-		job.addPass([new ImportPlugin(), new SelectorLimitPlugin(found), values]);
+		job.addPass([new ImportPlugin()]);
 		for (const pass of this.createPasses(request, [animations, background])) {
 			if (pass.length > 0) {
 				job.addPass(pass);
@@ -280,10 +259,6 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [
 			{ name: "data-lumestra-css-pause-animation", value: "" },
 		]);
-		const plainCss = values.getPlainCss();
-		if (plainCss) {
-			stylesheets.addStyle(plainCss, []);
-		}
 		this.#transitionStylesheet = animations.getTransitionStylesheet();
 		this.#backgroundColor = background.getBackgroundColor();
 	}

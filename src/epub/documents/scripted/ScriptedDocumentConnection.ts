@@ -1,4 +1,4 @@
-import { PacedWindowChannel } from "../../../containers/messaging/PacedWindowChannel.ts";
+import { WindowPostMessageChannel } from "../../../containers/messaging/WindowPostMessageChannel.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { ChildIframeEntry, InitMessage, PageNotification, PageRequest } from "./iframeMessages.ts";
@@ -17,7 +17,7 @@ export interface ScriptedDocumentStart {
 /** The conversation with a document from its load to its removal. The next load begins another one. */
 export class ScriptedDocumentConnection {
 	readonly #controller: ScriptedDocumentController;
-	readonly #channel: PacedWindowChannel;
+	readonly #channel: WindowPostMessageChannel;
 	readonly #started: Promise<void>;
 	#isStarted = false;
 	#isDestroyed = false;
@@ -32,7 +32,7 @@ export class ScriptedDocumentConnection {
 		}
 		this.#controller = new ScriptedDocumentController(parts);
 		// No target can name the origin of a sandboxed document.
-		this.#channel = new PacedWindowChannel(
+		this.#channel = new WindowPostMessageChannel(
 			ownWindow,
 			frameWindow,
 			"*",

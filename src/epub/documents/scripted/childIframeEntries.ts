@@ -8,7 +8,6 @@ import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
 import { emptyRefusedFrames } from "./emptyRefusedFrames.ts";
 import { IframeRuntimeInjector } from "./IframeRuntimeInjector.ts";
 import type { ChildIframeEntry } from "./iframeMessages.ts";
-import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { createScriptedStylesheetPlugins } from "./scriptedStylesheetPlugins.ts";
 
 /** Each frame is finished once, though its parent may be loaded many times. */
@@ -63,6 +62,5 @@ async function finish(child: IProcessedDocument, options: IEpubReaderPublication
 		]),
 	]);
 	emptyRefusedFrames(child, options.remoteResourcesScriptedDocumentsOptions);
-	await limitLoadedDrawings(child, false);
 	child.applyInlineStyles();
 }

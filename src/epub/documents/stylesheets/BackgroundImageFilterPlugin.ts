@@ -1,4 +1,3 @@
-import { findAllInDocument } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import type { IContentDocument } from "../../../core/publication/IPublication.ts";
@@ -13,7 +12,7 @@ import {
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type { IStylesheetPluginDescriptor } from "./stylesheetPluginTypes.ts";
 
-/** Tells the worker how often rules apply to the document: unused backgrounds and costly drawings are left out. */
+/** Tells the worker which rules apply to the document, so that it loads no background image in vain. */
 export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorkerRequestHandler {
 	readonly #contentDocument: IContentDocument;
 	readonly #document: Document;
@@ -38,9 +37,8 @@ export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorke
 		}
 		const { channelId } = this.#channel;
 		const { selectors } = message as MatchSelectorsMessage;
-		const counts = selectors.map((selector) => this.#count(selector));
-		const selectorsEnabled = counts.map((count) => count > 0);
-		return { type: CssWorkerMessageType.SELECTOR_MATCHES, channelId, selectorsEnabled, counts };
+		const selectorsEnabled = selectors.map((selector) => this.#matchesAny(selector));
+		return { type: CssWorkerMessageType.SELECTOR_MATCHES, channelId, selectorsEnabled };
 	}
 
 	destroy(): void {
@@ -48,12 +46,12 @@ export class BackgroundImageFilterPlugin implements IStylesheetPlugin, ICssWorke
 		this.#channel = null;
 	}
 
-	#count(selector: string): number {
+	#matchesAny(selector: string): boolean {
 		try {
-			return findAllInDocument(this.#document, selector).length;
+			return Document.prototype.querySelector.call(this.#document, selector) !== null;
 		} catch {
 			Logger.logWarning(`Invalid CSS selector found for document: ${this.#contentDocument.getContentUrl()}`);
-			return 0;
+			return false;
 		}
 	}
 }

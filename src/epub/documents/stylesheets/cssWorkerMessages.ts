@@ -100,7 +100,6 @@ export type CssWorkerRequest =
 
 export interface BrowserUrlMessage extends Message<"BROWSER_URL"> {
 	data: string;
-	metadata: IResourceMetadata;
 }
 
 export interface ResolvedUrlMessage extends Message<"RESOLVED_URL"> {
@@ -109,8 +108,6 @@ export interface ResolvedUrlMessage extends Message<"RESOLVED_URL"> {
 	accepted: boolean;
 	/** The web view can load the URL itself. */
 	supportedByBrowser: boolean;
-	/** In bytes; 0 for what is no drawing. */
-	drawingSize: number;
 }
 
 export interface TextResourceMessage extends Message<"TEXT_RESOURCE"> {
@@ -124,8 +121,5 @@ export interface BytesResourceMessage extends Message<"BYTES_RESOURCE"> {
 }
 
 export interface SelectorMatchesMessage extends Message<"SELECTOR_MATCHES"> {
-	/** Whether each finds an element in the document. */
 	selectorsEnabled: boolean[];
-	/** How many elements each finds. */
-	counts: number[];
 }

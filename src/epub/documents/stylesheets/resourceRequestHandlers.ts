@@ -2,8 +2,6 @@ import type { ResourceCacheClient } from "../../../core/cache/ResourceCacheClien
 import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { limitStyleUrl } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
-import { measureDrawingFile } from "../resources/measureDrawingFile.ts";
 import type { ICssWorkerRequestHandler } from "./CssWorkerRequestRouter.ts";
 import {
 	type BrowserUrlMessage,
@@ -27,12 +25,12 @@ export class JobResourceRequestHandler implements ICssWorkerRequestHandler {
 			throw notImplemented(message);
 		}
 		const { href, baseUrl, accept, channelId } = message;
-		const { data, metadata } = await this.#resources.fetchBrowserNativeUrl(
+		const { data } = await this.#resources.fetchBrowserNativeUrl(
 			URLUtils.resolve(href, baseUrl),
 			accept,
 			false,
 		);
-		return { type: CssWorkerMessageType.BROWSER_URL, channelId, data, metadata };
+		return { type: CssWorkerMessageType.BROWSER_URL, channelId, data };
 	}
 }
 
@@ -74,10 +72,9 @@ export class WorkerResourceRequestHandler implements ICssWorkerRequestHandler {
 				return {
 					type: CssWorkerMessageType.RESOLVED_URL,
 					channelId,
-					url: await limitStyleUrl(url.toString()),
+					url: url.toString(),
 					accepted: this.#provider.acceptsUrl(url),
 					supportedByBrowser: this.#provider.isUrlSupportedByBrowser(url),
-					drawingSize: await measureDrawingFile(this.#provider, url),
 				};
 			}
 			default:

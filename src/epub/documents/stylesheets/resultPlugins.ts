@@ -1,14 +1,8 @@
 import { setAttribute } from "../../../core/dom/documentMembers.ts";
 import type { IFontSetOptions } from "../../../engine/view/readerViewOptions.ts";
-import { undoCrowdedRules } from "../preparation/limits/undoCrowdedRules.ts";
 import type { CssWorkerJob } from "./CssWorkerJob.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
-import type {
-	ElementPairs,
-	IStylesheetPluginDescriptor,
-	PaintedContent,
-	StylesheetPluginResults,
-} from "./stylesheetPluginTypes.ts";
+import type { IStylesheetPluginDescriptor, StylesheetPluginResults } from "./stylesheetPluginTypes.ts";
 
 const pausedDeclaration = ";animation-play-state: paused !important";
 
@@ -48,54 +42,6 @@ export class AnimationExtractorPlugin implements IStylesheetPlugin {
 			}
 			declarationLists[index] = declarations + pausedDeclaration;
 		}
-	}
-}
-
-/** Tells which selectors apply filters that the document holds, and which may draw too much on one page. */
-export class PaintLimitPlugin implements IStylesheetPlugin {
-	readonly #painted: PaintedContent;
-	readonly #handleResult: (result: StylesheetPluginResults["paintLimit"]) => void;
-
-	constructor(
-		painted: PaintedContent,
-		handleResult: (result: StylesheetPluginResults["paintLimit"]) => void,
-	) {
-		this.#painted = painted;
-		this.#handleResult = handleResult;
-	}
-
-	getPluginEntry(): IStylesheetPluginDescriptor {
-		return { name: "paintLimit", options: this.#painted };
-	}
-
-	handlePluginResult(result: unknown): void {
-		this.#handleResult(result as StylesheetPluginResults["paintLimit"]);
-	}
-}
-
-/** Drops what would be laid out for minutes, and undoes what there can't be many of. */
-export class ValueLimitPlugin implements IStylesheetPlugin {
-	readonly #pairs: ElementPairs;
-	readonly #document: Document;
-	#plainCss = "";
-
-	constructor(pairs: ElementPairs, document: Document) {
-		this.#pairs = pairs;
-		this.#document = document;
-	}
-
-	/** Goes behind the stylesheets of the book. */
-	getPlainCss(): string {
-		return this.#plainCss;
-	}
-
-	getPluginEntry(): IStylesheetPluginDescriptor {
-		return { name: "valueLimit", options: this.#pairs };
-	}
-
-	handlePluginResult(result: unknown, declarationLists: string[], job: CssWorkerJob): void {
-		const styles = result as StylesheetPluginResults["valueLimit"];
-		this.#plainCss = undoCrowdedRules(this.#document, styles, declarationLists, job);
 	}
 }
 

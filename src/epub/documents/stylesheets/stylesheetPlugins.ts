@@ -5,7 +5,6 @@ import type { IPaletteOptions, ITextAlignmentOptions } from "../../../engine/vie
 import type { RendererRuntime } from "../../../engine/view/rendererTypes.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type {
-	ElementPairs,
 	IStylesheetPluginDescriptor,
 	StylesheetPluginName,
 	StylesheetPluginOptions,
@@ -83,12 +82,6 @@ export class MathMLFallbackPlugin extends FixedPlugin<"mathMLFallback"> {
 export class NamespaceRemoverPlugin extends FixedPlugin<"namespaceRemover"> {
 	constructor() {
 		super("namespaceRemover", null);
-	}
-}
-
-export class SelectorLimitPlugin extends FixedPlugin<"selectorLimit"> {
-	constructor(pairs: ElementPairs) {
-		super("selectorLimit", pairs);
 	}
 }
 

@@ -8,7 +8,7 @@ import {
 } from "../stylesheets/cssWorkerMessages.ts";
 import type { CssRule } from "./cssRules.ts";
 import { logChannelFailure } from "./logChannelFailure.ts";
-import type { LoadedUrl, PublicationFiles } from "./PublicationFiles.ts";
+import type { PublicationFiles } from "./PublicationFiles.ts";
 
 // The page waits 20 seconds for the whole document. What is late is left out, so that the rest arrives.
 const timeForResources = 15_000;
@@ -57,14 +57,14 @@ export class DocumentResources {
 		return this.#inTime(this.#publication.fetchStylesheet(url));
 	}
 
-	/** Under its own URL when the web view knows it, else under one made for this document. */
-	fetchImage(resource: ResolvedUrlMessage, inline: boolean): Promise<LoadedUrl | null> {
+	/** A URL that the document can load: its own when the web view knows it, else one made for this document. */
+	fetchImageUrl(resource: ResolvedUrlMessage, inline: boolean): Promise<string | null> {
 		const accept = ["image/*"];
 		if (inline) {
 			return this.#inTime(this.#publication.fetchDataUrl(resource.url, accept));
 		}
 		return resource.supportedByBrowser
-			? Promise.resolve({ url: resource.url, metadata: { url: resource.url } })
+			? Promise.resolve(resource.url)
 			: this.#fetchBrowserUrl(resource.url, accept);
 	}
 
@@ -77,8 +77,8 @@ export class DocumentResources {
 			: this.#fetchCheckedFontUrl(url);
 	}
 
-	/** How many elements of the document each selector finds. `channelId` is the asking plugin's own. */
-	async countMatches(channelId: number, selectors: string[]): Promise<number[] | null> {
+	/** Whether each selector finds an element in the document. `channelId` is the asking plugin's own. */
+	async matchSelectors(channelId: number, selectors: string[]): Promise<boolean[] | null> {
 		const message: MatchSelectorsMessage = {
 			type: CssWorkerMessageType.MATCH_SELECTORS,
 			channelId,
@@ -88,7 +88,7 @@ export class DocumentResources {
 			const answer = await this.#inTime(
 				this.#channel.sendRequest(message) as Promise<SelectorMatchesMessage>,
 			);
-			return answer?.counts ?? null;
+			return answer?.selectorsEnabled ?? null;
 		} catch (error) {
 			logChannelFailure(error);
 			return null;
@@ -97,10 +97,10 @@ export class DocumentResources {
 
 	async #fetchCheckedFontUrl(url: string): Promise<string | null> {
 		const isValid = await this.#inTime(this.#publication.checkFont(url));
-		return isValid && ((await this.#fetchBrowserUrl(url, ["font/*"]))?.url ?? null);
+		return isValid && this.#fetchBrowserUrl(url, ["font/*"]);
 	}
 
-	#fetchBrowserUrl(url: string, accept: string[]): Promise<LoadedUrl | null> {
+	#fetchBrowserUrl(url: string, accept: string[]): Promise<string | null> {
 		return this.#inTime(
 			this.#publication.fetchBrowserUrl(this.#channelId, url, accept, () => this.#isWanted),
 		);

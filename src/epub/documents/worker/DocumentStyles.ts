@@ -14,12 +14,6 @@ export interface StylePlace {
 	parents: readonly CssRule[];
 }
 
-/** A block with what its references count from. */
-export interface PlacedBlock {
-	block: CssDeclarationBlock;
-	baseUrl: string;
-}
-
 /** All styles of one document, which the plugins change one after the other. */
 export class DocumentStyles {
 	/** Stands in front of the document's own stylesheets. */

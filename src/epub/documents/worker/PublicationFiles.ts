@@ -1,5 +1,4 @@
 import type { PostMessageChannel } from "../../../containers/messaging/PostMessageChannel.ts";
-import type { IResourceMetadata } from "../../../core/io/resource.ts";
 import { logFailure } from "../../../core/logging/logFailure.ts";
 import { createObjectUrl, revokeObjectUrl } from "../../../core/platform/objectUrls.ts";
 import { AsyncTaskQueue } from "../../../core/tasks/AsyncTaskQueue.ts";
@@ -18,12 +17,6 @@ import { parseStylesheet } from "./parseCss.ts";
 
 const maxRequestsInFlight = 4;
 const requestTimeout = 10_000;
-
-/** One that the document can load. */
-export interface LoadedUrl {
-	url: string;
-	metadata: IResourceMetadata;
-}
 
 /**
  * The resources of one publication. Its chapters link the same stylesheets and fonts, so these are fetched once
@@ -47,9 +40,7 @@ export class PublicationFiles {
 	}
 
 	resolveUrl(href: string, baseUrl: string): Promise<ResolvedUrlMessage | null> {
-		// Chapters can hold the same fonts and pictures, and these texts are long.
-		const key = href.startsWith("data:") ? href : `${baseUrl}\n${href}`;
-		return remember(this.#resolvedUrls, key, () =>
+		return remember(this.#resolvedUrls, `${baseUrl}\n${href}`, () =>
 			this.#request<ResolvedUrlMessage>({
 				type: CssWorkerMessageType.RESOLVE_URL,
 				channelId: this.#channelId,
@@ -74,21 +65,13 @@ export class PublicationFiles {
 	}
 
 	/** Not kept: chapters seldom share images. */
-	async fetchDataUrl(url: string, accept: string[]): Promise<LoadedUrl | null> {
+	async fetchDataUrl(url: string, accept: string[]): Promise<string | null> {
 		const resource = await this.#fetchBytes(url, accept);
-		if (!resource) {
-			return null;
-		}
-		const { data, metadata } = resource;
-		return { url: `data:${metadata.mediaType ?? ""};base64,${Base64.encode(data)}`, metadata };
+		return resource && `data:${resource.metadata.mediaType ?? ""};base64,${Base64.encode(resource.data)}`;
 	}
 
 	fetchFontDataUrl(url: string): Promise<string | null> {
-		return remember(
-			this.#fontDataUrls,
-			url,
-			async () => (await this.fetchDataUrl(url, ["font/*"]))?.url ?? null,
-		);
+		return remember(this.#fontDataUrls, url, () => this.fetchDataUrl(url, ["font/*"]));
 	}
 
 	/** Fonts come as bytes, since only these were checked on the way. */
@@ -119,12 +102,12 @@ export class PublicationFiles {
 		url: string,
 		accept: string[],
 		isWanted: () => boolean,
-	): Promise<LoadedUrl | null> {
+	): Promise<string | null> {
 		const answer = await this.#request<BrowserUrlMessage>(
 			{ type: CssWorkerMessageType.FETCH_BROWSER_URL, channelId, href: url, baseUrl: url, accept },
 			isWanted,
 		);
-		return answer && { url: answer.data, metadata: answer.metadata };
+		return answer?.data ?? null;
 	}
 
 	release(): void {

@@ -66,11 +66,6 @@ export type CssRule =
 	| CssImportedRules
 	| CssUnknownRule;
 
-/** Whether it only decides if the rules inside hold. */
-export function isCondition({ name }: CssGroupRule): boolean {
-	return name === "media" || name === "supports";
-}
-
 /** Plugins change rules in place, so each document works on rules of its own. */
 export function cloneRules(rules: readonly CssRule[]): CssRule[] {
 	return rules.map((rule) => {

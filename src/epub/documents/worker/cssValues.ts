@@ -1,4 +1,3 @@
-import { urlScheme } from "../../../core/url/urlScheme.ts";
 import { CssTokenizer } from "../css/CssTokenizer.ts";
 import { type CssComponentValue, readComponentValues } from "../css/componentValues.ts";
 
@@ -52,26 +51,16 @@ export function editComponents(
 	return result + value.slice(copied);
 }
 
-/**
- * The URLs that a value refers to, data URLs in texts included: `image-set(var(--text))` loads them. `edit` gives the text
- * for each, such as another `url()`.
- */
+/** The URLs that a value refers to. `edit` gives the text for each, such as another `url()`. */
 export function editUrls(value: string, edit: (url: string) => string | null): string {
 	// Most values have none: don't cut them up.
-	return /url\(|image-set\(|data:|\\/i.test(value)
+	return /url\(|image-set\(|\\/i.test(value)
 		? editComponents(value, (component, functionName) => {
 				const isUrl =
-					component.kind === "url" ||
-					(component.kind === "string" &&
-						(functionName.endsWith("image-set") || urlScheme(component.value) === "data"));
+					component.kind === "url" || (component.kind === "string" && functionName.endsWith("image-set"));
 				return isUrl ? edit(component.value) : null;
 			})
 		: value;
-}
-
-/** Whether a URL names a part of the document itself, or nothing. */
-export function isFragment(url: string): boolean {
-	return /^\s*(?:#|$)/.test(url);
 }
 
 export function findUrls(value: string): string[] {

@@ -6,7 +6,7 @@ const groupRule = /^(?:-\w+-)?(?:media|supports|layer|container|document|scope|s
 const keyframesRule = /^(?:-\w+-)?keyframes$/;
 const descriptorRule = /^(?:font-face|page|counter-style|property|font-palette-values)$/;
 /** Declarations of others stay unread. */
-export const plainName = /^[-\w]+$/;
+const plainName = /^[-\w]+$/;
 // Rules deeper than this are copied as text, so that no stylesheet can exhaust the stack.
 const maxDepth = 50;
 // Browsers crash at some thousand brackets inside each other. What has more than these is dropped.

@@ -27,14 +27,11 @@ import { mathMLFallback } from "./plugins/mathMLFallback.ts";
 import { namespaceRemover } from "./plugins/namespaceRemover.ts";
 import { negativeMarginDetector } from "./plugins/negativeMarginDetector.ts";
 import { pageBackgroundGetter } from "./plugins/pageBackgroundGetter.ts";
-import { paintLimit } from "./plugins/paintLimit.ts";
-import { selectorLimit } from "./plugins/selectorLimit.ts";
 import { siblingSelectorRewriter } from "./plugins/siblingSelectorRewriter.ts";
 import { textAlign } from "./plugins/textAlign.ts";
 import { turnVerticalSpacing } from "./plugins/turnVerticalSpacing.ts";
 import { unsupportedReflowDeclarationRemover } from "./plugins/unsupportedReflowDeclarationRemover.ts";
 import { urlLoader } from "./plugins/urlLoader.ts";
-import { valueLimit } from "./plugins/valueLimit.ts";
 import { vendorUnprefixer } from "./plugins/vendorUnprefixer.ts";
 import { vhToPx } from "./plugins/vhToPx.ts";
 import type { StylesheetPlugin } from "./StylesheetPlugin.ts";
@@ -57,8 +54,6 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	namespaceRemover,
 	negativeMarginDetector,
 	pageBackgroundGetter,
-	paintLimit,
-	selectorLimit,
 	siblingSelectorRewriter,
 	textAlign,
 	touchAction,
@@ -66,7 +61,6 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	unsupportedReflowDeclarationRemover,
 	urlLoader,
 	userSelectText,
-	valueLimit,
 	vendorUnprefixer,
 	vhToPx,
 };
@@ -84,9 +78,7 @@ function createEmptyResults(): StylesheetPluginResults {
 		fontLoader: { fontFamilyNames: [] },
 		negativeMarginDetector: { negativeHorizontalMarginSelectors: [] },
 		pageBackgroundGetter: { backgroundColor: "" },
-		paintLimit: { filteredSelectors: [], paintedSelectors: [] },
 		siblingSelectorRewriter: { siblingSelectors: [] },
-		valueLimit: { rules: [], attributes: [] },
 	};
 }
 

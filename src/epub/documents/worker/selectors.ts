@@ -97,13 +97,6 @@ export function findNamespaces(components: readonly CssComponentValue[]) {
 	return prefixes;
 }
 
-/** Those selectors of a list that don't name what is written before or behind an element's text; empty when all do. */
-export function toElementSelector(selector: string): string {
-	return splitList(selector)
-		.filter((part) => !findPseudos(parseValue(part)).some(({ isElement }) => isElement))
-		.join(", ");
-}
-
 /** Those selectors of a list that name the root element; empty when there are none. */
 export function toRootSelector(selector: string): string {
 	// Most rules are about other elements: don't cut them up.

@@ -1,4 +1,4 @@
-import { type CssDeclaration, type CssRule, isCondition } from "./cssRules.ts";
+import type { CssDeclaration, CssRule } from "./cssRules.ts";
 
 export function writeRules(rules: readonly CssRule[]): string {
 	return rules.map(writeRule).join("");
@@ -21,11 +21,9 @@ function writeRule(rule: CssRule): string {
 				: "";
 		case "descriptors":
 			return `@${rule.name} ${rule.prelude} {${writeDeclarations(rule.declarations)}}\n`;
-		case "group": {
-			const rules = writeRules(rule.rules);
-			// Others count even when they are empty: a layer from where it is named first.
-			return rules || !isCondition(rule) ? `@${rule.name} ${rule.prelude} {\n${rules}}\n` : "";
-		}
+		case "group":
+			// Even when it is empty: a layer counts from where it is named first.
+			return `@${rule.name} ${rule.prelude} {\n${writeRules(rule.rules)}}\n`;
 		case "statement":
 			return `@${rule.name} ${rule.prelude};\n`;
 		case "imported":

@@ -13,13 +13,10 @@ import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
 import { holdsLineNumbers } from "../../documents/layout/columnsInRow.ts";
-import { ContentDocumentTransformer } from "../../documents/preparation/ContentDocumentTransformer.ts";
-import { ElementPairCounter } from "../../documents/preparation/limits/ElementPairCounter.ts";
 import {
 	findStylesheetInstructions,
 	isStylesheetLink,
 } from "../../documents/preparation/StylesheetCollector.ts";
-import { SelectorBudget } from "../../documents/stylesheets/SelectorBudget.ts";
 import {
 	type DisplayRule,
 	type HidingProperty,
@@ -48,8 +45,7 @@ export class DisplayStyles {
 
 	async findHiddenElements(document: Document, documentUrl: URL): Promise<HiddenElements> {
 		const work = new BackgroundWork();
-		const bookRules = await this.#fetchDocumentRules(document, documentUrl);
-		const rules = [hiddenAttributeRule, ...(await dropCostlyRules(bookRules, document))]
+		const rules = [hiddenAttributeRule, ...(await this.#fetchDocumentRules(document, documentUrl))]
 			.reverse()
 			.sort((rule, other) => other.weight - rule.weight);
 		const styled = findAllInDocument(document, "[style*=display], [style*=visibility]");
@@ -138,16 +134,4 @@ export class DisplayStyles {
 	#readRules(css: string, url: URL, loaded = new Set<string>()): Promise<DisplayRule[]> {
 		return readDisplayRules(css, (href) => this.#loadRules(href, url, loaded));
 	}
-}
-
-/** Chapters are shown without them, too. */
-async function dropCostlyRules(rules: readonly DisplayRule[], document: Document): Promise<DisplayRule[]> {
-	const pairs = new ElementPairCounter();
-	if (rules.length > 0) {
-		const transformer = new ContentDocumentTransformer();
-		transformer.addProcessors([pairs]);
-		await transformer.transform(document);
-	}
-	const budget = new SelectorBudget(pairs.getPairs());
-	return rules.filter(({ selector }) => budget.admits(selector));
 }

@@ -26,7 +26,6 @@ import {
 	letFlowAround,
 } from "../../documents/layout/indivisibleElements.ts";
 import { measureElements } from "../../documents/layout/measureElements.ts";
-import { wordEnd } from "../../documents/layout/partCostlyTexts.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import { BlockDeferral, type DeferredBlock, deferredAttribute, hiddenValue } from "./BlockDeferral.ts";
 import { findPresentElements } from "./findPresentElements.ts";
@@ -48,9 +47,9 @@ const letterWidth = 1;
  * that is cut from it, so the less there is of it, the better.
  */
 const wholeShare = 1 / 3;
-/** Each line gets a box for all elements around it, so texts in many of them come in shorter bits. */
-const usualDepth = 20;
-const depthOfDoubleCost = 8;
+/** Where words end or lines may break within them. The last ones are of scripts without blanks. */
+const wordEnd =
+	/[\s\u00ad\u200b\u2010-\u2015\-\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\ua4cf\uac00-\ud7af]+/;
 
 /**
  * The far part of a long chapter. An old phone needs seconds to lay a whole novel out, and the reader wants to see its
@@ -235,17 +234,13 @@ export class DeferredContent implements IReflowContinuation {
 				}
 			}
 			const lengthBefore = this.#length;
-			const weight = weighDepth(block.node);
-			if (weight > 1) {
-				room = Math.min(room, this.#stretchLength);
-			}
 			this.#length -= block.length;
-			const element = this.#fill(block, indivisible ? Number.POSITIVE_INFINITY : room / weight);
+			const element = this.#fill(block, indivisible ? Number.POSITIVE_INFINITY : room);
 			if (element) {
 				elements.add(element);
 			}
 			const next = this.#blocks[this.#blocks.length - 1];
-			room = next && isBegun(next) ? 0 : room - (lengthBefore - this.#length) * weight;
+			room = next && isBegun(next) ? 0 : room - (lengthBefore - this.#length);
 		}
 		return [...elements];
 	}
@@ -325,14 +320,6 @@ export function removeHidingStyle(head: Element): void {
 /** Whether a part of the text is laid out. */
 function isBegun(block: DeferredBlock): boolean {
 	return block.kind === "text" && block.node.data !== "";
-}
-
-function weighDepth(node: Node): number {
-	let depth = 0;
-	for (let parent = parentOf(node); parent; parent = parentOf(parent)) {
-		depth++;
-	}
-	return Math.max(1, (depth - usualDepth) / depthOfDoubleCost);
 }
 
 function findLongestWord(node: Node): number {

@@ -1,13 +1,7 @@
-import { countAll, findAll, isElement, parentOf } from "../../../core/dom/documentMembers.ts";
-import { chapterLimits } from "../../documents/preparation/limits/chapterLimits.ts";
+import { findAll, isElement, parentOf } from "../../../core/dom/documentMembers.ts";
 
 /** They load while the frame does, since the cutting can't wait for them. */
 const loadingElements = "img, video, object, embed";
-/** Their files are missing, so that nothing loads. Thousands come bit by bit, like text. */
-const emptyPictures = "img:not([src])";
-const mostEmptyPictures = 1000;
-/** Elements whose styles may move them out of the page. */
-const mostMeasured = 3000;
 /** They may be too wide for their column, and cost little: they are measured without the text around them. */
 const wideFormulas = "math[display=block]";
 
@@ -20,41 +14,11 @@ export function findPresentElements(
 	measuredSelectors: readonly string[],
 	areFormulasMeasured: boolean,
 ): Set<Element> {
-	const loading =
-		countAll(contentRoot, emptyPictures) > mostEmptyPictures
-			? loadingElements.replace("img", "img[src]")
-			: loadingElements;
-	return addAncestors([
-		...findAll(contentRoot, loading),
-		...(areFormulasMeasured ? findAll(contentRoot, wideFormulas) : []),
-		...findMeasured(contentRoot, measuredSelectors),
-	]);
-}
-
-function addAncestors(elements: readonly Element[]): Set<Element> {
+	const selectors = [loadingElements, ...(areFormulasMeasured ? [wideFormulas] : []), ...measuredSelectors];
 	const found = new Set<Element>();
-	for (const element of elements) {
-		for (
-			let node: Node | null = element;
-			node && isElement(node) && !found.has(node);
-			node = parentOf(node)
-		) {
+	for (const match of selectors.flatMap((selector) => findMatches(contentRoot, selector))) {
+		for (let node: Node | null = match; node && isElement(node) && !found.has(node); node = parentOf(node)) {
 			found.add(node);
-		}
-	}
-	return found;
-}
-
-/** Of a crowd, the first ones tell enough. */
-function findMeasured(root: Element, selectors: readonly string[]): Set<Element> {
-	const found = new Set<Element>();
-	const mostSelectors = chapterLimits.comparedElements / (countAll(root, "*") + 1);
-	for (const selector of selectors.slice(0, mostSelectors)) {
-		if (found.size >= mostMeasured) {
-			break;
-		}
-		for (const element of findMatches(root, selector).slice(0, mostMeasured)) {
-			found.add(element);
 		}
 	}
 	return found;

@@ -8,7 +8,7 @@ import {
 	placeAfter,
 	placeBefore,
 } from "./breaks/placement.ts";
-import { pathFromRoot, VisibleSiblings } from "./dom/domSteps.ts";
+import { pathFromRoot } from "./dom/domSteps.ts";
 import { describeAttributes } from "./dom/nodes.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
@@ -27,9 +27,6 @@ export function replaceMarker(marker: Element, text: string): void {
 /** Collects the page ends that the book or the host demands, until the page is full. */
 export class ForcedBreakCollector {
 	#uselessMarker: Element | null = null;
-	readonly #siblings = new VisibleSiblings();
-	/** Page ends with nothing visible between them are the same one. There may be thousands, each slower to judge than the last. */
-	#nextBehindBreak: Node | null | undefined;
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
 
@@ -63,7 +60,7 @@ export class ForcedBreakCollector {
 		}
 		const mode = this.#detect((plugin) => plugin.detectForcedBreakBefore(rfElement, rootScope.isXml));
 		if (mode !== null) {
-			const reached = climbToNumberedStart(element, rootScope.element, this.#siblings.findPrevious);
+			const reached = climbToNumberedStart(element, rootScope.element);
 			this.#add(reached && placeBefore(reached), describe(element, "before", mode), null, rootScope);
 		}
 	}
@@ -76,12 +73,8 @@ export class ForcedBreakCollector {
 		const rfElement = this.#config.getRfElement(element);
 		const mode = this.#detect((plugin) => plugin.detectForcedBreakAfter(rfElement, rootScope.isXml));
 		if (mode !== null) {
-			const reached = climbToEnd(element, rootScope.element, this.#siblings.findNext);
-			const next = reached && this.#siblings.findNext(reached);
-			if (next !== this.#nextBehindBreak) {
-				this.#nextBehindBreak = next;
-				this.#add(reached && placeAfter(reached), describe(element, "after", mode), null, rootScope);
-			}
+			const reached = climbToEnd(element, rootScope.element);
+			this.#add(reached && placeAfter(reached), describe(element, "after", mode), null, rootScope);
 		}
 	}
 

@@ -5,20 +5,10 @@ import { ParentScope } from "./scopes/ParentScope.ts";
 import { RangeScope } from "./scopes/RangeScope.ts";
 import type { ReflowScope } from "./scopes/ReflowScope.ts";
 
-/**
- * No page that can be read shows as many pieces. Boxes can lie on each other, though, so that a whole chapter would belong
- * to one page.
- */
-const mostLeaves = 3000;
-/** Paragraphs of no height never fill a page, which would be read anew for every stretch of them. */
-const mostHiddenLeaves = 5000;
-
 /** Finds the leaf that crosses the end of the page, and ends the walk soon after it. */
 export class OverflowDetector {
 	readonly #config: ReflowEngineConfig;
 	readonly #state: ReflowRunState;
-	#leafCount = 0;
-	#hiddenLeafCount = 0;
 
 	constructor(config: ReflowEngineConfig, state: ReflowRunState) {
 		this.#config = config;
@@ -30,16 +20,8 @@ export class OverflowDetector {
 		if (scope.isLeaf() && (!(scope instanceof ParentScope) || scope.isDisplayed())) {
 			this.#lookAhead(scope);
 		}
-		if (!this.#state.isSeeking()) {
-			return;
-		}
-		if (scope.isDisplayed()) {
-			this.#leafCount += scope.isLeaf() ? 1 : 0;
+		if (this.#state.isSeeking() && scope.isDisplayed()) {
 			this.#seekOverflow(scope);
-		} else if (scope.isLeaf() && ++this.#hiddenLeafCount > mostHiddenLeaves) {
-			// A page that is full has better ends.
-			this.#state.crowdEnd = this.#state.walkState === WalkState.SEEKING_OVERFLOW ? scope : null;
-			this.#state.walkState = WalkState.DONE;
 		}
 	}
 
@@ -62,9 +44,8 @@ export class OverflowDetector {
 	#seekOverflow(scope: ReflowScope): void {
 		const config = this.#config;
 		const state = this.#state;
-		const isCrowded = this.#leafCount > mostLeaves;
 		if (state.walkState === WalkState.SEEKING_OVERFLOW) {
-			if (!scope.isLeaf() || !(isCrowded || scope.isOverflowing(false))) {
+			if (!scope.isLeaf() || !scope.isOverflowing(false)) {
 				return;
 			}
 			state.candidatesWithoutShrinking.push(...config.getUnforcedBreakPointCandidates(scope, false));
@@ -74,7 +55,7 @@ export class OverflowDetector {
 			}
 			state.walkState = WalkState.SEEKING_SHRINK_OVERFLOW;
 		}
-		if (!isCrowded && !scope.isOverflowing(true)) {
+		if (!scope.isOverflowing(true)) {
 			state.shrinkHelps ||= scope.getTotalShrinkableAmount() > 0;
 		} else if (state.shrinkHelps && scope.isLeaf()) {
 			state.candidatesWithShrinking.push(...config.getUnforcedBreakPointCandidates(scope, true));

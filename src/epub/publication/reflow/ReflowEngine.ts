@@ -5,13 +5,7 @@ import { releaseMeasuringRange } from "./dom/measuringRange.ts";
 import { walkNodes } from "./dom/nodeWalk.ts";
 import { ForcedBreakCollector, removedMarkerText, replaceMarker } from "./ForcedBreakCollector.ts";
 import { OverflowDetector } from "./OverflowDetector.ts";
-import {
-	cutCrowdedPage,
-	cutEmergencyPage,
-	cutForcedPage,
-	cutUnforcedPage,
-	takeAllContent,
-} from "./outcomes.ts";
+import { cutEmergencyPage, cutForcedPage, cutUnforcedPage, takeAllContent } from "./outcomes.ts";
 import { ReflowEngineConfig, type ReflowEngineOptions } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
 import { ReflowRunState, WalkState } from "./ReflowRunState.ts";
@@ -141,9 +135,6 @@ export class ReflowEngine {
 			if (breakPoint.markerElement) {
 				replaceMarker(breakPoint.markerElement, removedMarkerText);
 			}
-		}
-		if (state.crowdEnd) {
-			return cutCrowdedPage(document, state.crowdEnd, config);
 		}
 		const fits = walkState === WalkState.SEEKING_OVERFLOW && state.candidatesWithoutShrinking.length === 0;
 		const fitsByShrinking = walkState === WalkState.SEEKING_SHRINK_OVERFLOW && state.shrinkHelps;

@@ -1,6 +1,5 @@
 import type { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import type { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
-import type { ReflowScope } from "./scopes/ReflowScope.ts";
 import type { RootScope } from "./scopes/RootScope.ts";
 
 /** How far the walk through the page has come. */
@@ -23,8 +22,6 @@ export class ReflowRunState {
 	readonly forcedBreakPoints: ForcedBreakPoint[] = [];
 	readonly candidatesWithoutShrinking: ScopeBreakPoint[] = [];
 	readonly candidatesWithShrinking: ScopeBreakPoint[] = [];
-	/** What the page ends before because too much on it shows nothing. */
-	crowdEnd: ReflowScope | null = null;
 	/** Whether a scope fits only because media shrink. */
 	shrinkHelps = false;
 	/** Whether the next leaf to close ends the walk. */

@@ -20,7 +20,6 @@ import {
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
 import type { BreakPoint } from "./breaks/BreakPoint.ts";
-import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { isPageNumber } from "./breaks/placement.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
@@ -141,9 +140,7 @@ function watchIndents(breakPoint: BreakPoint): () => void {
 
 /** Whose lines come first on the next page, but not in the chapter. */
 function findContinuedBlock(breakPoint: BreakPoint): HTMLElement | null {
-	// On a crowded page it would take too long to look.
-	const isCrowded = breakPoint instanceof ForcedBreakPoint && !breakPoint.forcedBreak;
-	if (isCrowded || !breakPoint.isValid()) {
+	if (!breakPoint.isValid()) {
 		return null;
 	}
 	const scope = breakPoint.getDeepestWidow()?.scope;

@@ -1,13 +1,12 @@
 import { cloneNode, createFragment } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
 import {
-	BreakPointEvaluation,
+	type BreakPointEvaluation,
 	evaluateBreakPoint,
 	findTightestRoom,
 	whitespaceRatioOf,
 } from "./breaks/evaluation.ts";
-import { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
-import { placeBefore } from "./breaks/placement.ts";
+import type { ForcedBreakPoint } from "./breaks/ForcedBreakPoint.ts";
 import { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import { cutAtBreakPoint } from "./cutAtBreakPoint.ts";
 import { replaceMarker, usedMarkerText } from "./ForcedBreakCollector.ts";
@@ -15,7 +14,6 @@ import { processShrinkableElements } from "./processShrinkableElements.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { type ReflowRunState, WalkState } from "./ReflowRunState.ts";
 import { type IReflowDocument, type ReflowResult, ReflowResultType } from "./reflowTypes.ts";
-import type { ReflowScope } from "./scopes/ReflowScope.ts";
 import type { RootScope } from "./scopes/RootScope.ts";
 
 /** The page ends where the book or the host demands it. */
@@ -69,17 +67,6 @@ export function cutEmergencyPage(
 		...cutEvaluatedPage(ReflowResultType.EMERGENCY, document, evaluation, [evaluation], true, config),
 		pageShrinkFactor: Math.max(0, required - registered) / rootScope.getPageContentHeight(true),
 	};
-}
-
-/** The page ends before the scope, whatever is around it: to look would take too long. */
-export function cutCrowdedPage(
-	document: IReflowDocument,
-	scope: ReflowScope,
-	config: ReflowEngineConfig,
-): ReflowResult {
-	const place = placeBefore(scope.getStartNode()) ?? { container: scope.root.element, offset: 0 };
-	const evaluation = new BreakPointEvaluation(new ForcedBreakPoint(place, scope.root, false, null, null));
-	return cutEvaluatedPage(ReflowResultType.EMERGENCY, document, evaluation, [evaluation], false, config);
 }
 
 /** All that is left makes the last page. */

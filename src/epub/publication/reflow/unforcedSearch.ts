@@ -5,9 +5,6 @@ import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import type { ReflowRunState } from "./ReflowRunState.ts";
 import type { ReflowScope } from "./scopes/ReflowScope.ts";
 
-/** Of all that pages hold, even those of tables and poems, few places have to be compared. */
-const mostCandidates = 500;
-
 /**
  * Prices the candidates that the walk found, the cheapest first. While one costs something or leaves much of
  * the page empty, the leaf before it joins in.
@@ -37,8 +34,7 @@ export function findUnforcedBreaks(
 		if (evaluation.valid) {
 			evaluations.push(evaluation);
 		}
-		const isWidened = queue.length < mostCandidates && isWorthWidening(evaluation, config);
-		const leafBefore = isWidened ? getLeafBefore(candidate.scope) : null;
+		const leafBefore = isWorthWidening(evaluation, config) ? getLeafBefore(candidate.scope) : null;
 		if (leafBefore && !visitedScopes.has(leafBefore)) {
 			visitedScopes.add(leafBefore);
 			enqueue(config.getUnforcedBreakPointCandidates(leafBefore, candidate.shrinkingEnabled));

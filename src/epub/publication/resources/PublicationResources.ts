@@ -15,18 +15,15 @@ import { ContentDocumentCache } from "./ContentDocumentCache.ts";
 
 /** What the documents of one publication share. The stylesheet worker must be retained while it is made. */
 export class PublicationResources implements IPublicationResources {
-	readonly #resourceProvider: FontCheckingResourceProvider;
+	readonly #resourceProvider: IResourceProvider;
 	readonly #contentDocumentCache: ContentDocumentCache;
 	readonly #resourceCacheHost: ResourceCacheHost;
 	readonly #workerChannel: Promise<ICssWorkerChannelRef>;
-	readonly #fontTimer: ReturnType<typeof setTimeout>;
 
 	constructor(publication: EpubPublication) {
 		const pictures = new PictureCheckingResourceProvider(publication.getEpubResourceProvider());
 		const provider = new DrawingCheckingResourceProvider(pictures);
 		this.#resourceProvider = new FontCheckingResourceProvider(provider);
-		// After the first chapter, which is asked for at once.
-		this.#fontTimer = setTimeout(() => this.#resourceProvider.readPackedFonts());
 		this.#contentDocumentCache = new ContentDocumentCache(this.#resourceProvider);
 		this.#resourceCacheHost = new ResourceCacheHost(provider);
 		this.#workerChannel = openWorkerChannel(this.#resourceProvider);
@@ -51,7 +48,6 @@ export class PublicationResources implements IPublicationResources {
 	}
 
 	destroy(): void {
-		clearTimeout(this.#fontTimer);
 		this.#contentDocumentCache.destroy();
 		this.#resourceCacheHost.destroy();
 		this.#workerChannel.then(

@@ -81,33 +81,6 @@ describe("a prepared chapter", () => {
 	});
 
 	it.each([
-		["floats", "b::first-letter { float: left }", "<b>a</b>", 4000, "float: none"],
-		["animations", "b { animation: a 1s }", "<b>a</b>", 3000, "animation: none"],
-		["quotes of phrases", "", "<q>a</q>", 6000, "\u201c"],
-		["quotes of styles", "b::before { content: 'a' open-quote }", "<b>a</b>", 6000, "'a' \"\u201c\""],
-		["directions", "", "<bdi>a</bdi>", 6000, "unicode-bidi: normal"],
-		["cells in a row", "b { display: table-cell }", "<b>a</b>", 1100, "display: block !important"],
-		["shadows", `b { text-shadow: ${"0 0 red, ".repeat(4)}0 0 red }`, "<b>a</b>", 1100, "text-shadow: none"],
-		["blocks in a line", "div { display: inline }", "<div>a</div>", 11_000, ":is(div):not(a, "],
-		["planes in space", "p { transform-style: preserve-3d }", "<b>a</b>", 200, "transform-style: flat"],
-		["veils", "b { opacity: .5 }", `${"<b>".repeat(7)}${"</b>".repeat(7)}`, 30, "opacity: 1"],
-		["scrollers", "b { overflow: hidden }", "<b>a</b>", 7000, "overflow: clip"],
-		["scrollbars", "b { overflow: auto }", "<b>a</b>", 4000, "{ overflow: visible !important }"],
-		["phrases", "b { word-break: auto-phrase }", `<b>${"a".repeat(99)}</b>`, 300, "word-break: normal"],
-	])("undoes %s where there are thousands, and leaves a few", async (_, style, content, count, undone) => {
-		for (const length of [10, count]) {
-			const head = `<style>${style}</style>`;
-			const document = await build({ "a.xhtml": chapter(`<p>${content.repeat(length)}</p>`, head) });
-			await document.processStylesheets({ scriptedView: true });
-			const styles = document
-				.getStyleDefs(true)
-				.flatMap(({ childNodes }) => childNodes.map(({ data }) => data));
-			expect(styles.join("").includes(undone)).toBe(length > 10);
-			document.destroy();
-		}
-	});
-
-	it.each([
 		[
 			"floats that several rules of a book name, each of which counts once",
 			"figure { float: left } .plate { float: left } section .plate { float: right }",
@@ -186,17 +159,6 @@ describe("a prepared chapter", () => {
 		]);
 	});
 
-	it("shows drawings from data URLs as far as they can be read at once", async () => {
-		const drawings = [1, 2, 3].map((width) => {
-			const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}">${"<g/>".repeat(40_000)}</svg>`;
-			return `<img src="data:image/svg+xml;base64,${btoa(drawing)}"/>`;
-		});
-		const document = await build({ "a.xhtml": chapter([...drawings, drawings[0]].join("")) });
-		await loadImageSources(document, false, false);
-		const images = Array.from(document.getRootElement().querySelectorAll("img"));
-		expect(images.map((image) => image.hasAttribute("src"))).toEqual([true, true, false, true]);
-	});
-
 	it("lists its scripts with their texts, as often as it is asked", async () => {
 		vi.spyOn(Logger, "logError").mockImplementation(() => {});
 		vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -245,13 +207,12 @@ describe("a prepared chapter", () => {
 	it("has its frames finished once, however soon it is loaded again", async () => {
 		const document = await build({
 			"a.xhtml": chapter('<iframe src="b.xhtml"/>'),
-			"b.xhtml": chapter('<img src="c.svg"/>'.repeat(4)),
-			"c.svg": " ".repeat(1_500_000),
+			"b.xhtml": chapter(""),
 		});
 		const children = await document.fetchChildIframeDocuments();
 		const load = () => createChildIframeEntries(children, publication.options);
 		const entries = (await Promise.all([load(), load()])).flat();
-		expect(entries.map(({ xml }) => xml.match(/<img [^>]*image-src=/g)?.length)).toEqual([3, 3]);
+		expect(entries.map(({ xml }) => xml.match(/<script/g)?.length)).toEqual([1, 1]);
 		document.destroy();
 	});
 

@@ -1,6 +1,5 @@
 import { describe, expect, it } from "vitest";
 import type {
-	ElementPairs,
 	StylesheetPluginName,
 	StylesheetPluginOptions,
 } from "../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
@@ -17,40 +16,20 @@ function createResources(files: Record<string, string> = {}): DocumentResources 
 	const find = async (url: string) => files[url.replace("https://book/", "")] ?? null;
 	return {
 		resolveUrl: async (href: string, baseUrl: string) => {
-			const url = href.startsWith("data:") ? "data:,limited" : new URL(href, baseUrl).href;
-			return {
-				url,
-				accepted: url.startsWith("https://book/"),
-				supportedByBrowser: false,
-				drawingSize: url.endsWith("svg") ? 1_500_000 : 0,
-			};
+			const url = new URL(href, baseUrl).href;
+			return { url, accepted: url.startsWith("https://book/"), supportedByBrowser: false };
 		},
 		fetchStylesheet: async (url: string) => {
 			const css = await find(url);
 			return css === null ? null : parseStylesheet(css);
 		},
-		fetchImage: async ({ url }: { url: string }, inline: boolean) =>
-			(await find(url)) && {
-				url: `${inline ? "data:" : "blob:"}${await find(url)}`,
-				metadata: {
-					url,
-					pixels: url.endsWith("large.png") ? 10_000_000 : 1_000_000,
-					tags: url.endsWith("large.svg") ? 100_000 : 0,
-				},
-			},
+		fetchImageUrl: async ({ url }: { url: string }, inline: boolean) =>
+			(await find(url)) && `${inline ? "data:" : "blob:"}${await find(url)}`,
 		fetchFontUrl: async (url: string) => (await find(url)) && `blob:${await find(url)}`,
-		countMatches: async (_id: number, selectors: string[]) =>
-			selectors.map((text) => (text.includes("unused") ? 0 : text.length)),
+		matchSelectors: async (_id: number, selectors: string[]) =>
+			selectors.map((text) => !text.includes("unused")),
 	} as unknown as DocumentResources;
 }
-
-const createPairs = (pairs: Partial<ElementPairs> = {}): ElementPairs => ({
-	siblings: 0,
-	ancestors: 0,
-	depth: 1,
-	elements: 0,
-	...pairs,
-});
 
 async function run<Name extends StylesheetPluginName>(
 	name: Name,
@@ -78,8 +57,6 @@ async function run<Name extends StylesheetPluginName>(
 }
 
 describe("plugins that rewrite declarations and selectors", () => {
-	const counters = "counter(a) ".repeat(30).trim();
-	const picture = `url("data:image/png;base64,${"A".repeat(2000)}")`;
 	const palette = {
 		accent: "#00f",
 		backgroundDark: "#222",
@@ -208,194 +185,6 @@ describe("plugins that rewrite declarations and selectors", () => {
 			'tr.a:is(:nth-child(2n):not(:where([data-lumestra-siblings-marked] > *)), [data-lumestra-sibling-marks~="0"]) b, p:is(h1 ~ *, :where([data-lumestra-sibling-marks~="1"])) > q::before, a[b~=c] {d: e}',
 		],
 		[
-			"selectorLimit",
-			createPairs({ siblings: 3_600_000, ancestors: 72_000 }),
-			"a~b{c:d}a:has(b){c:d}a~c{c:d}[a~=b] c{c:d}a > b{&{c:d}&{&{&{&{c:d}}}}}",
-			"a~b {c: d} a:has(b) {c: d} [a~=b] c {c: d} a > b {&{c:d}}",
-		],
-		[
-			"selectorLimit",
-			createPairs({ siblings: 30_000_000 }),
-			"a:nth-child(2n of b){c:d}a:nth-child(2n){c:d}a~b{c:d}a:has(b){c:d}.a\\:b-1\\/2{c:d}",
-			"a:nth-child(2n of b) {c: d} a:nth-child(2n) {c: d} a:has(b) {c: d} .a\\:b-1\\/2 {c: d}",
-		],
-		[
-			"selectorLimit",
-			createPairs({ siblings: 100_000_000 }),
-			"a:nth-last-child(2){c:d}a:nth-last-of-type(2){c:d}a:nth-child(2){c:d}a:nth-of-type(1){c:d}",
-			"a:nth-last-child(2) {c: d} a:nth-child(2) {c: d}",
-		],
-		[
-			"paintLimit",
-			{ elements: 5000, lines: 5000 },
-			"a{box-shadow:0 0 9px red;text-shadow:0 0 5em red,0 0 5em red;stroke-dasharray:.1 2;filter:blur(2px) hue-rotate(90deg)}",
-			"a {box-shadow: 0 0 9px red;stroke-dasharray: .1 2;filter: blur(2px) hue-rotate(90deg)}",
-		],
-		[
-			"paintLimit",
-			{ elements: 500, lines: 0 },
-			`a{box-shadow:${"1px 0 red,".repeat(39)}1px 0 red}b{text-shadow:${"1px 0 red,".repeat(40)}1px 0 red}`,
-			`a {box-shadow: ${"1px 0 red,".repeat(39)}1px 0 red}`,
-		],
-		[
-			"paintLimit",
-			{ elements: 5000, lines: 5000 },
-			":root{--a:.001}a{stroke-dasharray:var(--a);filter:url(b.svg#c);b:c}a{&{filter:blur(99px)}b:c}",
-			":root {--a: .001} a {b: c} a {b: c}",
-		],
-		[
-			"paintLimit",
-			{ elements: 5000, lines: 5000, sources: ["b", "c"] },
-			"a{fill:url(#a);stroke:url('#%62') red;mask:url(#\\63 );marker:url(#d) red;background:url(b.svg#e)}",
-			"a {fill: none;stroke: url('#%62') red;mask: url(#\\63 );marker: red;background: url(b.svg#e)}",
-		],
-		[
-			"selectorLimit",
-			createPairs({ elements: 4200 }),
-			Array.from({ length: 600 }, (_, index) => `p:not(.a${index}){}.a${index} q{}`).join("") +
-				"p{c:d}p q{c:d}",
-			"p q {c: d}",
-		],
-		["selectorLimit", createPairs({ elements: 1_000_000 }), "a{c:d}a{c:d}b{c:d}", "a {c: d} b {c: d}"],
-		[
-			"selectorLimit",
-			createPairs({ ancestors: 10_000, depth: 100 }),
-			`a:is(:is(:is(b *) *) *){c:d}a *{& *{& *{c:d}}}[a*=${"b".repeat(300)}]{c:d}a:is(b *) *{& b{c:d}}`,
-			"a:is(b *) * {& b{c:d}}",
-		],
-		[
-			"selectorLimit",
-			createPairs(),
-			`a{${"&".repeat(100)}{${"&".repeat(100)}{${"&".repeat(100)}{c:d}}}}b{&:hover,& i{&:focus,q{c:d}}}`,
-			"b {&:hover,& i{&:focus,q{c:d}}}",
-		],
-		[
-			"selectorLimit",
-			createPairs({ elements: 33_000 }),
-			`:root{--a:${"b ".repeat(300)}}a{--b:rgb(var(--a))}a{c:${"d,".repeat(300)}}i::highlight(a){c:d}a,i{c:d}`,
-			`:root {--a: ${"b ".repeat(300).trim()}} a,i {c: d}`,
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			`a{content:counter(a) '. '}a{content:${picture}}b{c\\6fntent:${counters}}c{&:before{content:${counters}}}`,
-			`a {content: counter(a) '. '} a {content: ${picture}}`,
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			`:root{--a:var(--b) var(--b);--b:${counters.slice(200)};--c:'x'}a{content:var(--a)}b{content:var(--c)}`,
-			`:root {--a: var(--b) var(--b);--b: ${counters.slice(200)};--c: 'x'} b {content: var(--c)}`,
-		],
-		[
-			"valueLimit",
-			createPairs({ elements: 9000 }),
-			`a{content:'${"a".repeat(200)}'}b{content:'b' counter(a) counter(b) counter(c)}c{list-style:'${"a".repeat(200)}'}`,
-			"b {content: 'b' counter(a) counter(b) counter(c)}",
-		],
-		[
-			"valueLimit",
-			createPairs({ elements: 9000 }),
-			"a{background:red fixed}b{background:url(fixed.png)}c{contain:strict}body{background:red fixed}",
-			"b {background: url(fixed.png)} body {background: red fixed}",
-		],
-		[
-			"valueLimit",
-			createPairs({ siblings: 5_000_000 }),
-			"a{grid-auto-flow:dense}b{grid-template-columns:repeat(500,1px)}c{grid-template-columns:100px 1fr}",
-			"c {grid-template-columns: 100px 1fr}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			":root{--a:9999}a{grid-area:9/9999}b{grid:repeat(var(--a),1px)/1px}c{grid-template-rows:repeat(100,1fr)}",
-			":root {--a: 9999} c {grid-template-rows: repeat(100,1fr)}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			"a{\\61nchor-name:--a;top:1px}b{top:calc(\\61nchor(top) + 1px);left:anchor(--a right);color:red;view-timeline:--t}",
-			"a {top: 1px} b {color: red}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			":root{--a:2 / 9px}a{columns:var(--a)}b{columns:2;column-height:9px;position-try-fallbacks:--b,--c}",
-			":root {--a: 2 / 9px} b {columns: 2}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			"@counter-style a{system:numeric;symbols:'0' '1';pad:99 '0'}@counter-style b{system:symbolic;symbols:'*' 'dagger'}@counter-style c{symbols:'*'}",
-			"@counter-style a {system: numeric;symbols: '0' '1'} @counter-style b {system: symbolic;range: 1 1000} @counter-style c {symbols: '*';range: 1 1000}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			`:root{--a:'${"-".repeat(99)}'}a{hyphenate-character:var(--a)}b{margin:--\\66(1px);hyphenate-character:'='}c{content:--f()}i{top:--f\0()}s{content-visibility:auto}`,
-			`:root {--a: '${"-".repeat(99)}'} b {hyphenate-character: '='}`,
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			`a{color:Revert-Layer;top:1px}b{background:-webkit-cross-fade(red,blue,50%)}c{position-try:flip-block}d{counter-reset:${"e ".repeat(99)}}f{counter-reset:e 1 g}`,
-			"a {top: 1px} f {counter-reset: e 1 g}",
-		],
-		[
-			"valueLimit",
-			createPairs({ siblings: 5_000_000 }),
-			`a{order:1;top:1px;animation:a 1s,b 1s,c 1s,d 1s,e 1s}b{content:${"linear-gradient(red,blue)".repeat(99)}}@property --a{syntax:'*'}c{--b:${"1 ".repeat(400)}}d{--a:${"1 ".repeat(70)}}`,
-			`a {top: 1px} @property --a {syntax: '*'} c {--b: ${"1 ".repeat(400).trim()}}`,
-		],
-		[
-			"valueLimit",
-			createPairs({ siblings: 5e9 }),
-			`html,:root{--a:${"1 ".repeat(99)}}a{--b:var(--a);all:unset}b{--c:1px;margin:var(--c)}c{margin:var(--a)}:root p{--d:${"1 ".repeat(99)}}`,
-			`html,:root {--a: ${"1 ".repeat(99).trim()}} b {--c: 1px;margin: var(--c)}`,
-		],
-		[
-			"valueLimit",
-			createPairs({ siblings: 5_000_000 }),
-			":root{--a:ruby}a{display:var(--a)}b{display:Ruby-Text}c{display:block}",
-			":root {--a: ruby} c {display: block}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			`a{offset-path:path('${"M0 0".repeat(999)}')}b{offset-path:path('M0 0')}@keyframes c{to{top:0}}@keyframes d{${"1%,2%{top:0}".repeat(300)}}@keyframes e{to{all:unset}}`,
-			"b {offset-path: path('M0 0')} @keyframes c { to {top: 0} } @keyframes d { } @keyframes e { }",
-		],
-		[
-			"valueLimit",
-			createPairs({ elements: 5000 }),
-			`a{clip-path:path('${"M0 0".repeat(999)}')}b{clip-path:path('M0 0')}`,
-			"b {clip-path: path('M0 0')}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			":root{--a:Linear-Gradient(red,blue)}a{shape-outside:var(--a);float:left}b{shape-outside:url(a.png) circle()}",
-			":root {--a: Linear-Gradient(red,blue)} a {float: left} b {shape-outside: url(a.png) circle()}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			`a{mask:${"url(a.png),".repeat(60)}url(a.png);background:url(a.png),linear-gradient(red,blue)}`,
-			"a {background: url(a.png),linear-gradient(red,blue)}",
-		],
-		[
-			"valueLimit",
-			createPairs(),
-			":root{--a:url(a.png);--b:image-set('a.png' 1x)}a{shape-outside:var(--a)}b{shape-outside:var(--b)}c{shape-outside:image-set(url(a.png) 1x)}",
-			":root {--a: url(a.png);--b: image-set('a.png' 1x)} c {shape-outside: image-set(url(a.png) 1x)}",
-		],
-		[
-			"valueLimit",
-			createPairs({ elements: 10_000 }),
-			"a{--a:attr(a type(*));content:attr(a);will-change:top;transform-style:preserve-3d;position-try:--b;container:c/size}body{container-type:size}",
-			"a {content: attr(a)} body {container-type: size}",
-		],
-		[
 			"unsupportedReflowDeclarationRemover",
 			null,
 			"a{-epub-writing-mode:vertical-rl;column-count:2;position:fixed;break-before:page;display:block}",
@@ -442,18 +231,6 @@ describe("plugins that rewrite declarations and selectors", () => {
 			'.unused::before {background: url("data:,") red} .used:hover {background: url(b)} @keyframes unused { to {background: url(a)} }',
 		],
 		[
-			"backgroundImageFilter",
-			{ jobId: 1 },
-			"h1{background:url(a.svg)}list{list-style:url(a.svg)}.crowded{-webkit-mask:url(a.svg);mask:url(b.png)}",
-			'h1 {background: url(a.svg)} list {list-style: url(a.svg)} .crowded {-webkit-mask: url("data:,");mask: url(b.png)}',
-		],
-		[
-			"backgroundImageFilter",
-			{ jobId: 1 },
-			":root{--a:url(a.svg);--b:url(b.png)}crowded{background:var(--a)}h1{b{mask:url(b.svg)}}@keyframes k{to{mask:url(c.svg)}}",
-			':root {--a: url("data:,");--b: url(b.png)} crowded {background: var(--a)} h1 {b{mask:url("data:,")}} @keyframes k { to {mask: url("data:,")} }',
-		],
-		[
 			"customPalette",
 			palette,
 			"p{color:#333;background:rgba(250,250,250,.5) url(red)}",
@@ -494,25 +271,6 @@ describe("plugins that rewrite declarations and selectors", () => {
 		expect((await run(name, options as never, css)).css).toBe(expected);
 	});
 
-	it("let text run around pictures that a browser can search for their outlines in a moment", async () => {
-		const css = (names: string[]) =>
-			names.map((name) => `${name} {shape-outside: url(${name}.png)}`).join(" ");
-		const files = Object.fromEntries(
-			["a", "large", "overcrowded", "b"].map((name) => [`css/${name}.png`, name]),
-		);
-		const kept = await run("backgroundImageFilter", { jobId: 1 }, css(["a", "large", "overcrowded", "b"]), {
-			files,
-		});
-		expect(kept.css).toBe(
-			css(["a", "large", "overcrowded", "b"]).replace(/(?:large|overcrowded)\.png/g, '"data:,"'),
-		);
-	});
-
-	it("read a long row of hyphens in a moment", async () => {
-		const css = `a {--b: ${"-".repeat(300_000)}}`;
-		expect((await run("valueLimit", createPairs(), css)).css === css).toBe(true);
-	});
-
 	it("let letters on dark grounds be light where those of the page are dark", async () => {
 		const sepia = { ...palette, backgroundLight: "#fff", foregroundDark: "#321" };
 		const { attribute, before, css } = await run("customPalette", sepia, ".a{background:#333}", {
@@ -529,73 +287,6 @@ describe("plugins that rewrite declarations and selectors", () => {
 			attribute: "font-size:10px;top:1px",
 		});
 		expect(attribute).toBe("font-size: 20px;top: 1px");
-	});
-
-	it("let columns stand in columns once", async () => {
-		const pairs = createPairs();
-		const css = "a{columns:2!important;b{col\\75mns:2}}c:hover{-webkit-column-count:2}";
-		const result = await run("valueLimit", pairs, css, { attribute: "column-width:9px!important" });
-		expect(result).toMatchObject({
-			css: "a {columns: 2} c:hover {-webkit-column-count: 2}",
-			after: `${Array(3).fill(':is(a,c,[style*="column"])').join(" ")} {columns: auto !important}`,
-			attribute: "column-width: 9px",
-		});
-	});
-
-	it("let reflections, grids, flexible boxes, shapes, sticky elements and trimmed lines stand in others of their kind once", async () => {
-		const css =
-			"a{-webkit-box-reflect:below}b{position:sticky!important}c{position:absolute!important}d{aspect-ratio:1}e{-webkit-box-flex:1}f{grid-template-rows:subgrid}g{text-box:trim-both cap alphabetic}";
-		const { after } = await run("valueLimit", createPairs(), css);
-		expect(after).toBe(
-			":is(a) :is(a) :is(a) {-webkit-box-reflect: none !important} :is(b) :is(b) :is(b) {position: static !important} :is(d) :is(d) :is(d) {aspect-ratio: auto !important} :is(e) :is(e) :is(e) {-webkit-box-flex: 0 !important} :is(f) :is(f) :is(f) {grid-template: none !important} :is(g) :is(g) :is(g) {text-box-trim: none !important}",
-		);
-	});
-
-	it("let heights in percent stand in each other a few times", async () => {
-		const css = "a {height: 50%!important;width: 50%} b {c{max-height:50%}} d {height: 5px}";
-		const result = await run("valueLimit", createPairs(), css);
-		expect(result.css).toBe("a {height: 50% !important;width: 50%} b {c{max-height:50%}} d {height: 5px}");
-		expect(result.after).toContain(`${":is(a,:is(b) c) ".repeat(9)}{height: auto !important;`);
-	});
-
-	it("let grids, paddings in percent and outlines stand in each other a few times", async () => {
-		const css =
-			"a,::after{display:grid}b{&:hover,> c{padding:5%}}d{display:none;padding:0% 1em;outline:medium none}e{outline:auto}";
-		const { after } = await run("valueLimit", createPairs(), css);
-		const write = (selectors: string, style: string) =>
-			`${`:is(${selectors}) `.repeat(9)}{${style} !important}`;
-		expect(after).toBe(
-			[
-				write("a", "display: block"),
-				write(":is(b),:is(b) > c", "padding: 0"),
-				write("e", "outline: none"),
-			].join(" "),
-		);
-		const turned = await run(
-			"valueLimit",
-			createPairs(),
-			"a{display:grid}b{writing-mode:vertical-rl!important}",
-		);
-		expect(turned.css).toBe("a {display: grid} b {writing-mode: vertical-rl}");
-		expect(turned.after).toContain(`${":is(a) ".repeat(4)}{writing-mode: inherit !important}`);
-	});
-
-	it("round sizes of letters where there are too many, and drop what is still too much", async () => {
-		const write = (count: number, value: (index: number) => string) =>
-			Array.from({ length: count }, (_, index) => `a {font-size: ${value(index)}}`).join(" ");
-		const few = write(200, (index) => `${index / 100}px`);
-		expect((await run("valueLimit", createPairs(), few)).css).toBe(few);
-		const many = write(5000, (index) => `${10 + index / 1000}px`);
-		const { css } = await run("valueLimit", createPairs(), `${many} b {font: 12.34px a;width: 12.34px}`);
-		const sizes = new Set(css.match(/(?<=size: )[\d.]+/g));
-		expect(css.match(/font-size/g)).toHaveLength(5000);
-		expect(sizes.size).toBeLessThan(30);
-		expect(css).toMatch(/b \{font: 12\.\d+px a;width: 12\.34px\}$/);
-		const calculated = write(2000, (index) => `calc(1px * ${index})`);
-		expect((await run("valueLimit", createPairs(), calculated)).css.match(/font-size/g)).toHaveLength(250);
-		const variables = write(2000, (index) => `var(--a); --a: var(--b); --b: ${10 + index / 1000}px`);
-		const properties = (await run("valueLimit", createPairs(), variables)).css.match(/--b: [\d.]+/g);
-		expect(new Set(properties).size).toBeLessThan(20);
 	});
 
 	it("leave out custom CSS that is no text", async () => {
@@ -657,27 +348,10 @@ describe("urlLoader", () => {
 		);
 	});
 
-	it("leaves out pictures that would stop the page together with those before them", async () => {
-		const names = ["large.png", "a/large.png", "b.png", "large.png", "large.svg", "a/large.svg"];
-		const { css: rewritten } = await run(
-			"urlLoader",
-			{ allowRemoteResources: false, inline: false },
-			names.map((name) => `a{b:url(${name})}`).join(""),
-			{ files: Object.fromEntries(names.map((name) => [`css/${name}`, name])) },
-		);
-		const shown = ["blob:large.png", "data:,", "blob:b.png", "blob:large.png", "blob:large.svg", "data:,"];
-		expect(rewritten.match(/[^"]+(?="\))/g)).toEqual(shown);
-	});
-
-	it("has the page look through drawings that could cost much", async () => {
-		const drawing = (content: string) => `"data:image/svg+xml,${encodeURIComponent(content)}"`;
-		const costly = drawing("<use/>".repeat(50));
-		const load = async (css: string) =>
-			(await run("urlLoader", { allowRemoteResources: false, inline: false }, css)).css;
-		expect(await load(`a{b:url(${costly});--c:${costly}}@future{d:url(${costly})}`)).toBe(
-			'a {b: url("data:,limited");--c: url("data:,limited")}',
-		);
-		expect(await load(`a{b:url(${drawing("<use/>")})}`)).toContain("use");
+	it("drops rules that nobody knows if they hold addresses", async () => {
+		const unknown = "@future{a{b:url(//cdn/a.png)}}@later{c:d}";
+		const options = { allowRemoteResources: false, inline: false };
+		expect((await run("urlLoader", options, unknown)).css).toBe("@later{c:d}");
 	});
 
 	it("resolves style attributes against the document", async () => {
@@ -704,36 +378,6 @@ describe("fontLoader", () => {
 		);
 		expect(before).toBe(":where(:root) {font-family: Georgia, serif}");
 		expect(result).toEqual({ fontFamilyNames: ["My Font"] });
-	});
-
-	it("names only so many families that the book doesn't hold", async () => {
-		const names = Array.from({ length: 1000 }, (_, index) => `f${index}`);
-		const { css } = await run(
-			"fontLoader",
-			{ inline: false, defaultFontFamily: null, fontSet: null },
-			`@font-face{font-family:f999;src:url(a.otf)}p{font:1em var(--f)}${names.map((name, index) => `p{--${name}:${index}px;font:1em ${name}}`).join("")}`,
-			{ files: { "css/a.otf": "A" } },
-		);
-		expect(css.match(/f\d+(?=\})/g)).toEqual([...names.slice(0, 300), "f999"]);
-	});
-
-	it.each([
-		["each has characters of its own", (index: number) => `;unicode-range:U+${index}??`, 300],
-		["they share some", (index: number) => `;unicode-range:u+${index}??,U+41-5A`, 50],
-		["they have all", (index: number) => `;font-weight:${index}`, 50],
-		["their ranges can't be read", (index: number) => `;unicode-range:U+${index}?? U+41`, 50],
-	])("loads the faces of a family by their characters: %s", async (_, describeFace, loaded) => {
-		const faces = Array.from({ length: 300 }, (_, index) => {
-			const family = index % 2 ? "Song" : "song";
-			return `@font-face{font-family:${family};src:url(a.otf)${describeFace(index + 100)}}`;
-		});
-		const { css } = await run(
-			"fontLoader",
-			{ inline: false, defaultFontFamily: null, fontSet: null },
-			faces.join(""),
-			{ files: { "css/a.otf": "A" } },
-		);
-		expect(css.match(/blob:A/g)).toHaveLength(loaded);
 	});
 
 	it.each([
@@ -796,42 +440,6 @@ describe("plugins that report", () => {
 	])("negativeMarginDetector: %s", async (css, selectors) => {
 		const { result } = await run("negativeMarginDetector", null, css);
 		expect(result).toEqual({ negativeHorizontalMarginSelectors: selectors });
-	});
-
-	it.each([
-		["*{animation:none}a{animation:b 1s}", ["a"]],
-		["a{b:c;&:first-child,> d{e &{animation:b 1s}}}", ["e :is(:is(a):first-child,:is(a) > d)"]],
-		["a:hover{&::after{animation:b 1s}}:focus{b{animation:b 1s}}", [":is(a)", ":is(*) b"]],
-	])("valueLimit, without rules that stop animations: %s", async (css, queries) => {
-		const { result } = await run("valueLimit", createPairs(), css);
-		expect(result).toMatchObject({ rules: queries.map((query) => ({ kind: "animation", query })) });
-	});
-
-	it.each([
-		[
-			"a{transform:rotateY(9deg) translate3d(1px,2px,3px) rotateZ(4deg) scale3d(2,2,1)}",
-			[/transform: translate\(1px,2px\) rotate\(4deg\) scale\(2,2\) !important/],
-		],
-		["a{transform:matrix3d(1)}", [/transform: none !important/]],
-		["a{--b:9999px;height:var(--b)}", [/^a .*height: auto !important/, /^math :is\(a\) .*width: auto/]],
-		["a{height:100vh;border-radius:9999px;margin:0 0 0 -9999px}", []],
-		// Only style attributes outweigh what hides the far parts of a chapter.
-		["a{display:block!important}", []],
-	])("valueLimit, for what is costly in a crowd: %s", async (css, plainStyles) => {
-		const { result } = await run("valueLimit", createPairs(), css);
-		expect(result).toEqual({
-			rules: plainStyles.map((style) => expect.objectContaining({ plainCss: expect.stringMatching(style) })),
-			attributes: [],
-		});
-	});
-
-	it.each([
-		["a:focus{outline:thin dotted}b{border-radius:0}", []],
-		["a:focus{outline:thin dotted}b{border-radius:0 9px}", ["a"]],
-		["a{filter:blur(1px)}b{filter:none}", ["a"]],
-	])("paintLimit: %s", async (css, paintedSelectors) => {
-		const { result } = await run("paintLimit", { elements: 1, lines: 0, sources: null }, css);
-		expect(result).toMatchObject({ paintedSelectors });
 	});
 
 	it.each([

@@ -160,7 +160,6 @@ it.each([
 	["object", `<object>${"<p>a</p>".repeat(32_000)}</object>`],
 	["grid", `<div style="display: grid">${"<p>a</p>".repeat(32_000)}</div>`],
 	["wrapping column", `<div style="display: flex; flex-flow: column wrap">${"<p>a</p>".repeat(5000)}</div>`],
-	["line around paragraphs", `${"<i>".repeat(100)}${"a<p>b</p>".repeat(3000)}${"</i>".repeat(100)}`],
 ])("lays out a %s bit by bit when it is too long for anything else", async (_, body) => {
 	const markup = `<html xmlns="http://www.w3.org/1999/xhtml"><head><title/></head><body>${body}</body></html>`;
 	const chapter = new DOMParser().parseFromString(markup, "application/xhtml+xml");

@@ -62,21 +62,6 @@ const chapters: Record<string, [html: string, pages: number | null]> = {
 		`<div style="position: relative"><div style="position: absolute">${lines(50)}</div>${lines(50)}</div>`,
 		null,
 	],
-	"more boxes on each other than a page can show": [
-		repeat(5100, (box) => `<i style="position: absolute">${box}</i>`),
-		2,
-	],
-	"more paragraphs without height than a page can be read for": [
-		repeat(
-			3,
-			() => lines(1) + repeat(5100, (line) => `<p style="font-size: 0; line-height: 0">${line}</p>`),
-		) + lines(1),
-		4,
-	],
-	"an image that fits only when it shrinks, before more of them": [
-		`${lines(20)}<p>${image(361, 260)}</p>${repeat(5100, (line) => `<p style="font-size: 0; line-height: 0">${line}</p>`)}${lines(1)}`,
-		null,
-	],
 	"a table": [`<table>${repeat(150, (row) => `<tr><td>${row}</td><td>cell</td></tr>`)}</table>`, null],
 	"a table of one cell": [`<table><tr><td>${repeat(20, () => lines(9))}</td></tr></table>`, 6],
 	"a chapter in an inline block": [

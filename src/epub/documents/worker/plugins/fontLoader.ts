@@ -1,13 +1,9 @@
-import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import type { CssDeclaration, CssDescriptorRule } from "../cssRules.ts";
 import { emptyUrl, parseWords, splitList, writeUrl } from "../cssValues.ts";
 import type { DocumentResources } from "../DocumentResources.ts";
 import type { DocumentStyles } from "../DocumentStyles.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { readFontSet, toDeclarations } from "./fontSet.ts";
-import { getFamilyName } from "./getFamilyName.ts";
-import { limitFontFaces } from "./limitFontFaces.ts";
-import { limitFontFamilies } from "./limitFontFamilies.ts";
 
 // Formats from before the common ones, listed by many books and read by no web view.
 const oldFormat = /\.(?:eot|svg)(?:[?#]|$)|format\(\s*["']?(?:embedded-opentype|svg)/i;
@@ -24,21 +20,15 @@ export const fontLoader: StylesheetPlugin<"fontLoader"> = async (styles, options
 			faces.push({ rule, baseUrl });
 		}
 	});
-	limitFontFaces(faces.map(({ rule }) => rule));
 	const areFontsNeeded = !options.isTextless || writesText(styles);
 	await Promise.all(
-		faces.map(async ({ rule, baseUrl }, index) => {
-			const isLoaded = areFontsNeeded && index < chapterLimits.fontFaces;
-			const source = isLoaded
+		faces.map(async ({ rule, baseUrl }) => {
+			const source = areFontsNeeded
 				? await loadSource(rule.declarations, baseUrl, options.inline, resources)
 				: null;
 			// Without a source the rule would hide a font of that name on the device.
 			rule.declarations = source ? [...rule.declarations.filter(({ name }) => name !== "src"), source] : [];
 		}),
-	);
-	limitFontFamilies(
-		styles,
-		faces.map(({ rule }) => getFamilyName(rule)),
 	);
 	const fontSet = readFontSet(options.fontSet);
 	const hostFaces = fontSet.fontFaces.map(
@@ -103,10 +93,17 @@ async function loadFont(
 	inline: boolean,
 	resources: DocumentResources,
 ): Promise<string | null> {
-	const resource = await resources.resolveUrl(url, baseUrl);
-	if (!resource || writeUrl(resource.url) === emptyUrl) {
-		return null;
+	if (/^\s*data:/i.test(url)) {
+		return writeUrl(url) === emptyUrl ? null : url;
 	}
+	const resource = await resources.resolveUrl(url, baseUrl);
 	// Remote fonts that are not allowed were dropped before.
-	return resource.accepted ? resources.fetchFontUrl(resource.url, inline) : resource.url;
+	return resource?.accepted ? resources.fetchFontUrl(resource.url, inline) : (resource?.url ?? null);
+}
+
+function getFamilyName({ declarations }: CssDescriptorRule): string {
+	const family = declarations.find(({ name }) => name === "font-family");
+	return parseWords(family?.value ?? "")
+		.map((word) => (word.kind === "ident" || word.kind === "string" ? word.value : ""))
+		.join(" ");
 }

@@ -1,4 +1,3 @@
-import { chapterLimits } from "../../preparation/limits/chapterLimits.ts";
 import { editComponents, parseValue, splitList } from "../cssValues.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { findPseudos, isCombinator } from "../selectors.ts";
@@ -27,7 +26,7 @@ export const siblingSelectorRewriter: StylesheetPlugin<"siblingSelectorRewriter"
 function rewritePlaces(selector: string, marked: string[]): string {
 	let passed = 0;
 	return editComponents(selector, (component) => {
-		if (component.kind !== "function-block" || !component.name.startsWith("nth-") || isFull(marked)) {
+		if (component.kind !== "function-block" || !component.name.startsWith("nth-")) {
 			return null;
 		}
 		const place = `:${selector.slice(component.start, component.end)}`;
@@ -43,7 +42,7 @@ function rewriteFollowers(selector: string, marked: string[]): string {
 		({ kind, start }) => kind === "delim" && selector[start] === "~",
 	);
 	const before = selector.slice(0, tilde?.start).trim();
-	if (!tilde || another || before === "" || isFull(marked)) {
+	if (!tilde || another || before === "") {
 		return selector;
 	}
 	const followers = `${before} ~ *`;
@@ -54,10 +53,6 @@ function rewriteFollowers(selector: string, marked: string[]): string {
 	// A mark weighs nothing, so the selector weighs what it did.
 	const follows = `:is(${followers}, :where(${mark(followers, marked)}))`;
 	return after.slice(0, end) + follows + after.slice(end ?? after.length);
-}
-
-function isFull(marked: readonly string[]): boolean {
-	return marked.length >= chapterLimits.siblingSelectors;
 }
 
 function mark(selector: string, marked: string[]): string {

@@ -5,14 +5,13 @@ import { BreakPoint } from "./BreakPoint.ts";
 import { findScopeBefore } from "./neighbours.ts";
 import type { BreakPlace } from "./placement.ts";
 
-/** A page end that is placed without a look at the content around it: mostly one that the book or the host demands. */
+/** A page end that the book or the host demands. It is placed without a look at the content around it. */
 export class ForcedBreakPoint extends BreakPoint {
 	constructor(
 		place: BreakPlace,
 		rootScope: RootScope,
 		shrinkingEnabled: boolean,
-		/** Null when nobody demands it. */
-		readonly forcedBreak: ForcedBreakInfo | null,
+		readonly forcedBreak: ForcedBreakInfo,
 		/** The element that only marks the page end, if one does. */
 		readonly markerElement: Element | null,
 	) {

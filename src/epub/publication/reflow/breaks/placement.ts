@@ -21,21 +21,17 @@ export interface BreakPlace {
  * Climbs to the outermost ancestor that starts with the node, so that a page ends before a whole section and
  * not before its first paragraph. Null at the root: nothing visible stands before the node.
  */
-export function climbToStart(node: Node, root: Node, findPrevious = previousVisibleSibling): Node | null {
-	return climb(node, root, findPrevious);
+export function climbToStart(node: Node, root: Node): Node | null {
+	return climb(node, root, previousVisibleSibling);
 }
 
 /** Also takes in the numbers of printed pages before the node: they name what follows them. */
-export function climbToNumberedStart(
-	node: Node,
-	root: Node,
-	findPrevious = previousVisibleSibling,
-): Node | null {
-	let start = climbToStart(node, root, findPrevious);
-	let before = start && findPrevious(start);
+export function climbToNumberedStart(node: Node, root: Node): Node | null {
+	let start = climbToStart(node, root);
+	let before = start && previousVisibleSibling(start);
 	while (before && isPageNumber(before)) {
-		start = climbToStart(before, root, findPrevious);
-		before = start && findPrevious(start);
+		start = climbToStart(before, root);
+		before = start && previousVisibleSibling(start);
 	}
 	return start;
 }
@@ -55,8 +51,8 @@ export function isPageNumber(node: Node): boolean {
 }
 
 /** The mirror of `climbToStart`: the outermost ancestor that ends with the node. */
-export function climbToEnd(node: Node, root: Node, findNext = nextVisibleSibling): Node | null {
-	return climb(node, root, findNext);
+export function climbToEnd(node: Node, root: Node): Node | null {
+	return climb(node, root, nextVisibleSibling);
 }
 
 export function placeBefore(node: Node): BreakPlace | null {

@@ -54,36 +54,3 @@ function visibleFrom(first: Node | null, siblingOf: (node: Node) => Node | null)
 	}
 	return node;
 }
-
-/** Remembers the visible siblings of each node: without that, each of a thousand invisible ones is measured for all others. */
-export class VisibleSiblings {
-	readonly #previous = new Map<Node, Node | null>();
-	readonly #next = new Map<Node, Node | null>();
-
-	readonly findPrevious = (node: Node) => findRemembered(node, previousSiblingOf, this.#previous);
-	readonly findNext = (node: Node) => findRemembered(node, nextSiblingOf, this.#next);
-}
-
-function findRemembered(
-	node: Node,
-	siblingOf: (node: Node) => Node | null,
-	known: Map<Node, Node | null>,
-): Node | null {
-	const passed: Node[] = [];
-	let step = node;
-	let found = known.get(step);
-	while (found === undefined) {
-		passed.push(step);
-		const sibling = siblingOf(step);
-		if (!sibling || isVisible(sibling)) {
-			found = sibling;
-		} else {
-			step = sibling;
-			found = known.get(step);
-		}
-	}
-	for (const each of passed) {
-		known.set(each, found);
-	}
-	return found;
-}

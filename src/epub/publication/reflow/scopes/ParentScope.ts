@@ -1,10 +1,4 @@
-import { binarySearch } from "../../../../core/collections/binarySearch.ts";
-import {
-	boxOf,
-	comparePositions,
-	offsetHeightOf,
-	offsetTopOf,
-} from "../../../../core/dom/documentMembers.ts";
+import { boxOf, offsetHeightOf, offsetTopOf } from "../../../../core/dom/documentMembers.ts";
 import { pathFromRoot } from "../dom/domSteps.ts";
 import type { Box } from "../dom/measuringRange.ts";
 import type { RfElement } from "../dom/RfElement.ts";
@@ -14,8 +8,6 @@ import type { IReflowContainerMeasurer } from "../reflowPluginTypes.ts";
 import { ReflowScope } from "./ReflowScope.ts";
 
 const normalLineHeight = 1.2;
-/** Few pages have as many blocks. To compare places takes the longer, the more siblings there are. */
-const manyChildren = 100;
 
 /** A block: an element whose content starts and ends on lines of its own. */
 export class ParentScope extends ReflowScope {
@@ -79,7 +71,7 @@ export class ParentScope extends ReflowScope {
 		}
 		let scope: ReflowScope = this;
 		for (const step of path.slice(1)) {
-			scope = findChild(scope.children, step) ?? scope;
+			scope = scope.children.find((child) => child.containsNode(step)) ?? scope;
 			if (scope.isLeaf()) {
 				break;
 			}
@@ -162,16 +154,4 @@ export class ParentScope extends ReflowScope {
 			measurer.getTotalVerticalPaddingAndBorder()
 		);
 	}
-}
-
-function findChild(children: readonly ReflowScope[], node: Node): ReflowScope | undefined {
-	if (children.length <= manyChildren) {
-		return children.find((child) => child.containsNode(node));
-	}
-	const isBefore = (index: number) => {
-		const start = children[index]?.getStartNode() ?? node;
-		return (comparePositions(start, node) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
-	};
-	const child = children[binarySearch(children.length, (index) => (isBefore(index) ? -1 : 1), "before")];
-	return child?.containsNode(node) ? child : undefined;
 }
