@@ -8,7 +8,6 @@ import type { EpubOpfPackage } from "./EpubOpfPackage.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { fetchXmlDocument } from "./fetchXmlDocument.ts";
 import { isTransferFailure } from "./isTransferFailure.ts";
-import { refuseGiantFile } from "./refuseGiantFile.ts";
 
 /** Where the table of contents stands: a page of EPUB 3 ("nav") or an XML file of EPUB 2 ("ncx"). */
 export class EpubNavigationDocument {
@@ -83,9 +82,7 @@ async function fetchNav(
 		return null;
 	}
 	const url = item.getContentUrl();
-	const response = await provider.fetch(url);
-	const text = await response.asText();
-	refuseGiantFile(text, url.pathname, response.getMetadata().packedSize);
+	const text = await (await provider.fetch(url)).asText();
 	const start = performance.now();
 	const document = new XhtmlParser(text, url.pathname, isHtml).getDocument();
 	await restAfterLongWork(start);

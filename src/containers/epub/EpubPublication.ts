@@ -28,7 +28,6 @@ import { EpubPublicationMetadata } from "./EpubPublicationMetadata.ts";
 import { EpubResourceProvider } from "./EpubResourceProvider.ts";
 import { fetchXmlDocument } from "./fetchXmlDocument.ts";
 import { type IEpubMediaOverlayResult, parseMediaOverlay } from "./mediaOverlayDocument.ts";
-import { mostMarksInNarration } from "./refuseGiantFile.ts";
 import {
 	readDefaultLayout,
 	readFlowMode,
@@ -240,12 +239,7 @@ export class EpubPublication implements IPublication {
 
 	async #loadMediaOverlay(url: URL): Promise<IEpubMediaOverlayResult> {
 		const accept = [MediaType.APPLICATION_SMIL];
-		const { document, metadata } = await fetchXmlDocument(
-			this.#provider,
-			url,
-			{ accept },
-			mostMarksInNarration,
-		);
+		const { document, metadata } = await fetchXmlDocument(this.#provider, url, { accept });
 		return { mediaOverlay: await parseMediaOverlay(document, url.pathname), metadata };
 	}
 }

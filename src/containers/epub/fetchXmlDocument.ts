@@ -8,20 +8,17 @@ import { restAfterLongWork } from "../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../core/url/URL.ts";
 import { DomParser } from "../../core/xml/DomParser.ts";
 import { repairXml } from "../../core/xml/repairXml.ts";
-import { refuseGiantFile } from "./refuseGiantFile.ts";
 
 /** Fetches a file of the container and parses it as XML. */
 export async function fetchXmlDocument(
 	provider: IResourceProvider,
 	url: URL | string,
 	options?: IResourceRequestOptions,
-	mostMarks?: number,
 ): Promise<{ document: Document; metadata: IResourceMetadata }> {
 	const response = await provider.fetch(url, options);
 	const metadata = response.getMetadata();
 	const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
 	const text = await response.asText();
-	refuseGiantFile(text, path, metadata.packedSize, mostMarks);
 	const start = performance.now();
 	// Some books have a blank line before the XML declaration, which browsers refuse.
 	const document = parse(text.trimStart(), path);

@@ -1,7 +1,6 @@
 import { MediaType } from "../io/MediaType.ts";
 import { MediaTypeDetector } from "../io/MediaTypeDetector.ts";
 import { dataViewOf } from "../util/bytes.ts";
-import { findGifFrames } from "./countFrames.ts";
 import { hasText } from "./hasText.ts";
 import { readSvgDimensions } from "./svgDimensions.ts";
 
@@ -18,7 +17,9 @@ export function readImageDimensions(bytes: Uint8Array): ImageDimensions | null {
 		case MediaType.IMAGE_JPEG:
 			return readJpeg(view);
 		case MediaType.IMAGE_GIF:
-			return readGif(view);
+			return view.byteLength < 10
+				? null
+				: { width: view.getUint16(6, true), height: view.getUint16(8, true) };
 		case MediaType.IMAGE_PNG:
 			return view.byteLength < 24 || !hasText(view, 12, "IHDR")
 				? null
@@ -30,21 +31,6 @@ export function readImageDimensions(bytes: Uint8Array): ImageDimensions | null {
 		default:
 			return view.byteLength >= 16 && hasText(view, 8, "WEBP") ? readWebp(view) : readSvgDimensions(bytes);
 	}
-}
-
-/** Browsers make the picture as large as its first frame when that doesn't fit. */
-function readGif(view: DataView): ImageDimensions | null {
-	if (view.byteLength < 10) {
-		return null;
-	}
-	const screen = { width: view.getUint16(6, true), height: view.getUint16(8, true) };
-	const [frame] = findGifFrames(view);
-	return frame && frame + 9 <= view.byteLength
-		? {
-				width: Math.max(screen.width, view.getUint16(frame + 5, true)),
-				height: Math.max(screen.height, view.getUint16(frame + 7, true)),
-			}
-		: screen;
 }
 
 function readJpeg(view: DataView): ImageDimensions | null {

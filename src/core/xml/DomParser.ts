@@ -1,12 +1,6 @@
 import { bodyOf, firstElementChildOf, localNameOf, rootOf, textContentOf } from "../dom/documentMembers.ts";
 import { CoreXmlError, CoreXmlErrorType } from "./CoreXmlError.ts";
-import { hasCostlyDeclarations } from "./hasCostlyDeclarations.ts";
-import { hasDeepBracketsInStyles } from "./hasDeepBrackets.ts";
-import { limitComments } from "./limitComments.ts";
 import { limitDepth } from "./limitDepth.ts";
-import { limitHtmlAttributes } from "./limitHtmlAttributes.ts";
-import { parkFields } from "./parkFields.ts";
-import { parseTagSoup } from "./parseTagSoup.ts";
 
 let platformParser: DOMParser | undefined;
 
@@ -26,31 +20,14 @@ export class DomParser {
 }
 
 function parse(text: string, path: string, type: DOMParserSupportedType): Document {
-	if (hasDeepBracketsInStyles(text)) {
-		throw new CoreXmlError(
-			CoreXmlErrorType.DOM_PARSE_ERROR,
-			null,
-			`"${path}": Too many brackets in brackets`,
-		);
-	}
 	platformParser ??= new DOMParser();
-	const isHtml = type === "text/html";
-	const markup = parkFields(limitComments(isHtml ? limitHtmlAttributes(text) : text), isHtml);
-	if (!isHtml && hasCostlyDeclarations(markup)) {
-		throw new CoreXmlError(
-			CoreXmlErrorType.DOM_PARSE_ERROR,
-			null,
-			`"${path}": Too many namespaces or too long entities`,
-		);
-	}
-	const soup = isHtml ? parseTagSoup(markup) : null;
-	const document = soup ?? platformParser.parseFromString(markup, type);
+	const document = platformParser.parseFromString(text, type);
 	const error = findParserError(document);
 	if (error) {
 		const message = `"${path}": ${textContentOf(error) ?? ""}`;
 		throw new CoreXmlError(CoreXmlErrorType.DOM_PARSE_ERROR, document, message);
 	}
-	if (isHtml && text.includes("<?")) {
+	if (type === "text/html" && text.includes("<?")) {
 		replaceInstructions(document);
 	}
 	limitDepth(document);

@@ -105,10 +105,7 @@ export class XhtmlParser {
 		}
 	}
 
-	/**
-	 * Gives every document the type of plain HTML: older ones put the HTML parser in a quirks mode, and one that adds
-	 * attributes to all elements of a name can fill the memory.
-	 */
+	/** Gives every document the type of plain HTML: older ones put the HTML parser in a quirks mode. */
 	#replaceProlog(text: string): string {
 		const start = text.search(/<html/i);
 		if (start <= 0) {
@@ -116,7 +113,7 @@ export class XhtmlParser {
 		}
 		const prolog = text.slice(0, start);
 		this.#xmlHeader = /^<\?xml.*?\?>/s.exec(prolog)?.[0] ?? "";
-		if (htmlDoctype.test(prolog) && !prolog.includes("<!ATTLIST")) {
+		if (htmlDoctype.test(prolog)) {
 			return text;
 		}
 		const rest = prolog.slice(this.#xmlHeader.length);

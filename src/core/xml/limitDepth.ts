@@ -8,38 +8,20 @@ import {
 	parentOf,
 } from "../dom/documentMembers.ts";
 
-/** Half of what HTML parsers allow. Some 400 floats or inline blocks inside each other crash the web view. */
-const maxDepth = 256;
-/** Books go no deeper than 25, and formulas that are written in HTML a little more. */
-const usualDepth = 40;
-/** Of all elements together, beyond the usual depth. Whoever lays a text out goes through them again and again. */
-const unusualAncestors = 1_000_000;
+/** Where HTML parsers stop too. Some thousand nested elements crash the web view when it lays them out. */
+const maxDepth = 512;
+const distance = maxDepth / 2;
 
 /** Lifts what is nested deeper up to the last level allowed: the texts, and the elements that hold no others. */
 export function limitDepth(document: Document): void {
-	const collection = Document.prototype.getElementsByTagName.call(document, "*");
-	if (!isDeep(collection, usualDepth)) {
-		return;
-	}
-	const elements = Array.from(collection);
-	const levels = findLevels(elements);
-	const deepElements = levels.filter((level) => level > usualDepth).length;
-	const lastLevel = Math.min(maxDepth, usualDepth + Math.floor(unusualAncestors / deepElements));
-	elements
-		.filter((element, index) => levels[index] === lastLevel - 1 && firstElementChildOf(element))
-		.forEach(flatten);
-}
-
-/** Surely for all that are nested so deeply, maybe for those with half of it. */
-export function isDeep(elements: HTMLCollectionOf<Element>, depth = maxDepth): boolean {
-	const distance = depth / 2;
+	const elements = Document.prototype.getElementsByTagName.call(document, "*");
 	// No element lies more than one level deeper than the one before it, so a few of them tell enough.
 	for (let index = 0; index < elements.length; index += distance) {
 		if (isDeeperThan(distance, elements[index])) {
-			return true;
+			findOnLevel(maxDepth - 1, elements).forEach(flatten);
+			return;
 		}
 	}
-	return false;
 }
 
 function isDeeperThan(depth: number, element: Element | undefined): boolean {
@@ -50,17 +32,12 @@ function isDeeperThan(depth: number, element: Element | undefined): boolean {
 	return isElement(ancestor);
 }
 
-/** Of elements in their order. */
-function findLevels(elements: readonly Element[]): number[] {
-	let last: Node | null = null;
-	let level = 0;
-	return elements.map((element) => {
-		const parent = parentOf(element);
-		for (; last && last !== parent; last = parentOf(last)) {
-			level--;
-		}
-		last = element;
-		return ++level;
+function findOnLevel(level: number, elements: HTMLCollectionOf<Element>): Element[] {
+	const levels = new Map<Node | null, number>();
+	return Array.from(elements).filter((element) => {
+		const ownLevel = (levels.get(parentOf(element)) ?? 0) + 1;
+		levels.set(element, ownLevel);
+		return ownLevel === level;
 	});
 }
 

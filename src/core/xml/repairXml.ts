@@ -7,8 +7,6 @@ const markup =
 const emptyElement =
 	/^(?:[\w.-]+:)?(?:br|content|hr|img|item|itemref|link|meta(?=.*\scontent\s*=)|reference|rootfile)(?:\s|$)/is;
 const prefixed = /(?:<|\s)([a-z_][\w-]*)(?=:[\w.-]+[\s=/>])/gi;
-const deepest = 100;
-const mostPrefixes = 100;
 /** Browsers know all characters that this type names, such as `&nbsp;`, and fetch nothing for it. */
 const documentType =
 	'<!DOCTYPE html PUBLIC "-//W3C//DTD XHTML 1.0 Strict//EN" "http://www.w3.org/TR/xhtml1/DTD/xhtml1-strict.dtd">';
@@ -44,7 +42,7 @@ export function repairXml(text: string): string {
 				open.push(name);
 			}
 		}
-		if (name && (open.length === 0 || open.length > deepest)) {
+		if (name && open.length === 0) {
 			break;
 		}
 	}
@@ -69,7 +67,6 @@ function declarePrefixes(text: string): string {
 	const prefixes = new Set(Array.from(text.matchAll(prefixed), ([, prefix = ""]) => prefix));
 	return Array.from(prefixes)
 		.filter((prefix) => !/^xml/i.test(prefix) && !declared.has(prefix))
-		.slice(0, mostPrefixes)
 		.map((prefix) => ` xmlns:${prefix}="${namespaces.get(prefix) ?? `urn:${prefix}`}"`)
 		.join("");
 }

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { countFrames } from "../../../src/core/media/countFrames.ts";
 import { ImageUtils } from "../../../src/core/media/ImageUtils.ts";
 import { readPlainDimensions } from "../../../src/core/media/plainDimensions.ts";
 
@@ -26,11 +25,6 @@ describe("the size of an image", () => {
 		["JPEG of fill bytes", file("ff d8 ff ff ff"), null],
 		["GIF", file("'GIF89a 2c 1 64 0"), size(300, 100)],
 		["GIF cut off", file("'GIF89a 2c 1 64"), null],
-		[
-			"GIF with a larger frame",
-			file("'GIF89a 1 0 1 0 80 0 0 1 2 3 4 5 6 21 f9 4 0 0 0 0 0 2c 0 0 0 0 2c 1 64 0"),
-			size(300, 100),
-		],
 		["PNG", file(`${png} 'IHDR 0 1 0 0 0 0 1 0`), size(65536, 256)],
 		["PNG cut off", file(`${png} 'IHDR 0 1 0 0 0 0 1`), null],
 		["PNG with another first chunk", file(`${png} 'IDAT 0 1 0 0 0 0 1 0`), null],
@@ -60,21 +54,6 @@ describe("the size of an image", () => {
 	])("is read from the SVG text %.80s", (svg, expected) => {
 		expect(ImageUtils.getImageDimensions(text(svg))).toEqual(expected);
 	});
-});
-
-const gifFrame = "21 f9 4 0 0 0 0 0 2c 0 0 0 0 1 0 1 0 80 1 2 3 4 5 6 2 2 44 1 0";
-const pngHead = `${png} 'IHDR${" 0".repeat(17)}`;
-const pngFrame = "0 0 0 0 'fcTL 0 0 0 0 0 0 0 1 'fdAT 9 0 0 0 0";
-
-it.each([
-	["a still GIF", `'GIF89a 1 0 1 0 0 0 0 ${gifFrame} 3b`, 1],
-	["an animated GIF", `'GIF89a 1 0 1 0 0 0 0 ${gifFrame} ${gifFrame} 3b`, 5],
-	["a still PNG", pngHead, 1],
-	["an animated PNG", `${pngHead} ${pngFrame} ${pngFrame} ${pngFrame}`, 3],
-	["a still WebP", `${riff} 'X 0a 0 0 0 10 0 0 0 0 0 0 0 0 0`, 1],
-	["an animated WebP", `${riff} 'X 0a 0 0 0 12 0 0 0 0 0 0 0 0 0`, 5],
-])("%s counts with the frames that browsers decode at once", (_, description, expected) => {
-	expect(countFrames(file(description))).toBe(expected);
 });
 
 const shownPng = `${png} 'IHDR 0 0 1 2c 0 0 0 64 8 2 0 0 0 0 0 0 0 0 0 0 0`;

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import { XmlNamespace } from "../../../src/core/dom/XmlNamespace.ts";
 import { type ILogger, Logger } from "../../../src/core/logging/Logger.ts";
-import { isWebKit } from "../../../src/core/platform/isWebKit.ts";
 import { DomParser } from "../../../src/core/xml/DomParser.ts";
 import { XhtmlParser } from "../../../src/core/xml/XhtmlParser.ts";
 import { XmlSerializer } from "../../../src/core/xml/XmlSerializer.ts";
@@ -29,96 +28,20 @@ describe("DomParser", () => {
 		);
 	});
 
-	it("reads no endless rows of comments, but all of the text around them", () => {
-		const parse = (content: string) => new DomParser().parseXhtmlString(xhtml(`<p>${content}</p>`), "").body;
-		const honest = "a<!--<b>--> <![CDATA[<i>&]]>".repeat(900);
-		expect(parse(honest).firstElementChild?.childNodes.length).toBe(3600);
-		for (const content of [honest.repeat(3), `${honest}${"<?b c?>".repeat(300)}`]) {
-			expect(parse(content).firstElementChild?.childNodes.length).toBe(1);
-			expect(parse(content).textContent).toBe("a <i>&".repeat(content.split("CDATA").length - 1));
-		}
-		const inHtml = new DomParser().parseHtmlString("a</ b>".repeat(9000), "").body;
-		expect(inHtml.childNodes.length).toBe(4001);
-		const entity = `<!DOCTYPE html [<!ENTITY a "a&#60;!--b-->">]>${xhtml("&a;".repeat(9000))}`;
-		expect(() => new DomParser().parseXhtmlString(entity, "")).toThrow();
-	});
-
-	it("reads formulas by the thousand, but nothing that a few lines make costly for each element", () => {
-		const parse = (type: string, text: string) => new DomParser().parseXmlString(`${type}<a>${text}</a>`, "");
-		const formulas = '<m xmlns="m" xmlns:a="a" a:b=">"><i/></m><!--</a>-->'.repeat(900);
-		expect(
-			parse('<!DOCTYPE a [<!ENTITY e "&#38;#38;">]>', `&e;${formulas}`).querySelectorAll("i").length,
-		).toBe(900);
-		const namespaces = Array.from({ length: 150 }, (_, index) => ` xmlns:a${index}="a"`).join("");
-		const elements = "<i/>".repeat(15_000);
-		for (const [type, text] of [
-			["", `<b${namespaces}>${elements}</b>`],
-			["", `${'<b xmlns="b" c="/>">'.repeat(150)}${elements}${"</b>".repeat(150)}`],
-			[`<!DOCTYPE a [<!ENTITY f "&e;&e;"><!ENTITY e "${elements}">]>`, "&f;".repeat(20)],
-			[
-				`<!DOCTYPE a [${Array.from({ length: 20_000 }, (_, i) => `<!ENTITY e${i} "&e${i + 1};">`).join("")}]>`,
-				"&e0;",
-			],
-			[`<!DOCTYPE a [<!ATTLIST i b CDATA "${"b".repeat(10_000)}">]>`, elements],
-		] as const) {
-			expect(() => parse(type, text)).toThrow("Too many namespaces");
-		}
-	});
-
-	it("reads elements without an end as browsers do, but only as many as they can bear", () => {
-		const parse = (text: string) => new DomParser().parseHtmlString(text, "").documentElement;
-		const soup = `<!DOCTYPE html><title>t</title>${"<p><font size=2>a &amp; b<i>c \u{1f600}".repeat(4000)}`;
-		expect(parse(soup).outerHTML).toBe(
-			new DOMParser().parseFromString(soup, "text/html").documentElement.outerHTML,
-		);
-		const anchors = '<p><a id="a"/>a</p>'.repeat(6000);
-		expect(parse(anchors).textContent).toBe("a".repeat(6000));
-		expect(parse(`<p>a</p><p ${"b ".repeat(600_000)}>b`).textContent).toBe("a");
-		// End tags in attributes end nothing.
-		for (const start of ["", "<template>"]) {
-			const endless = Array.from(
-				{ length: 1000 },
-				(_, index) => `<p><font title="</font>" color="${index}">a`,
-			);
-			expect(parse(start + endless.join("")).querySelectorAll("font").length).toBeLessThan(20_000);
-		}
-		expect(parse(`${'<b title="</b>">a'.repeat(90_000)}`).textContent?.length).toBeLessThan(15_000);
-	});
-
-	it("reads long texts, but not those that thousands of lost tags part", () => {
-		const parse = (text: string) =>
-			new DomParser().parseHtmlString(text, "").documentElement.textContent ?? "";
-		const letters = "a".repeat(500);
-		expect(parse(`<p>${letters.repeat(1000)}</p>${"<p>a</p>".repeat(1000)}`)).toHaveLength(501_000);
-		expect(parse(`<p>${`${letters}</q>`.repeat(300)}`)).toHaveLength(150_000);
-		// WebKit writes long texts into several nodes, and never copies much.
-		const most = isWebKit() ? 2_000_000 : 1_000_000;
-		for (const [start, lost] of [
-			["<p>", "</q>"],
-			["<table>", "<tr>"],
-		] as const) {
-			expect(parse(start + (letters + lost).repeat(4000)).length).toBeLessThanOrEqual(most);
-		}
-	});
-
 	it("lifts what is nested too deeply for a layout", () => {
 		const parse = (depth: number, inner: string) =>
 			new DomParser().parseXhtmlString(xhtml(`${"<i>a".repeat(depth)}${inner}${"b</i>".repeat(depth)}`), "");
 		// Root and body take two levels.
-		const allowed = parse(253, "<p>c</p>");
+		const allowed = parse(509, "<p>c</p>");
 		expect(allowed.querySelector("p")?.parentElement?.childNodes).toHaveLength(3);
-		expect(parse(252, "<p><b>c</b></p><p>d</p>").body.textContent).toContain("cd");
+		expect(parse(508, "<p><b>c</b></p><p>d</p>").body.textContent).toContain("cd");
 		const lifted = parse(3000, "<p>c</p><!--d-->");
 		const paragraph = lifted.querySelector("p") as Element;
 		expect(lifted.body.textContent).toBe(`${"a".repeat(3000)}c${"b".repeat(3000)}`);
 		expect(paragraph.textContent).toBe("c");
 		expect(paragraph.nextSibling?.nodeType).toBe(Node.COMMENT_NODE);
-		expect(lifted.evaluate("count(//*[count(ancestor::*) > 255])", lifted).numberValue).toBe(0);
-		expect(lifted.evaluate("count(//*)", lifted).numberValue).toBe(256);
-		// Few may lie deep.
-		const crowded = parse(200, "<b>c</b>".repeat(20_000));
-		expect(crowded.querySelectorAll("i").length).toBeLessThan(120);
-		expect(crowded.querySelectorAll("b")).toHaveLength(20_000);
+		expect(lifted.evaluate("count(//*[count(ancestor::*) > 511])", lifted).numberValue).toBe(0);
+		expect(lifted.evaluate("count(//*)", lifted).numberValue).toBe(512);
 	});
 });
 
@@ -147,18 +70,7 @@ describe("XhtmlParser", () => {
 		expect(parser.isXhtmlDocument()).toBe(true);
 		expect(parser.getXmlHeader()).toBe(header);
 		expect(parser.getDocument()?.doctype?.publicId).toBe("");
-		const adding = `<!DOCTYPE html [<!ATTLIST p a CDATA "1">]>${xhtml("<p/>")}`;
-		const paragraph = new XhtmlParser(adding, "a", false).getDocument()?.querySelector("p");
-		expect(paragraph?.attributes.length).toBe(0);
 		expect(log).toEqual([]);
-	});
-
-	it("reads no styles that would crash the browser", () => {
-		const selector = `${":is(".repeat(20_000)}p${")".repeat(20_000)}`;
-		const parser = new XhtmlParser(xhtml(`<style>${selector}{}</style>`), "a", false);
-		expect(parser.getDocument()).toBeNull();
-		const smileys = xhtml(`<p>${":( ".repeat(2000)}</p>`);
-		expect(new XhtmlParser(smileys, "a", false).getDocument()).not.toBeNull();
 	});
 
 	it("takes a text that begins with the root as it is", () => {

@@ -14,7 +14,7 @@ import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 
 /** Changes one aspect of a document. Every operation may be missing; an object serves one document. */
 export interface IDocumentProcessor {
-	init?(document: Document, recorder: DomMutationRecorder): StepwiseWork<void> | void;
+	init?(document: Document, recorder: DomMutationRecorder): void;
 	enterElement?(element: Element, localName: string, recorder: DomMutationRecorder, document: Document): void;
 	/** Also called for elements that were removed when they were entered. */
 	leaveElement?(element: Element, localName: string, recorder: DomMutationRecorder, document: Document): void;
@@ -54,10 +54,7 @@ export class ContentDocumentTransformer {
 
 	*#walk(root: Element | null, recorder: DomMutationRecorder, document: Document): StepwiseWork<void> {
 		for (const processor of this.#processors) {
-			const work = processor.init?.(document, recorder);
-			if (typeof work === "object") {
-				yield* work;
-			}
+			processor.init?.(document, recorder);
 		}
 		if (root && this.#processors.some(({ enterElement, leaveElement }) => enterElement || leaveElement)) {
 			yield* this.#visit(root, recorder, document);

@@ -1,7 +1,5 @@
 import { getAttribute, removeAttribute, setAttribute } from "../../../core/dom/documentMembers.ts";
-import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import { chapterLimits } from "./limits/chapterLimits.ts";
 
 /** What media in a frame may do like those around it. Each frame can only pass on what it has. */
 export const frameFeatures = "autoplay *; fullscreen *";
@@ -15,28 +13,17 @@ export interface IframeEntry {
 /** Keeps the frames of a document empty until the reader fills them. */
 export class IframeProcessor implements IDocumentProcessor {
 	readonly #iframes: IframeEntry[] = [];
-	readonly #mostFrames: number;
-	#count = 0;
-
-	constructor(mostFrames: number = chapterLimits.frames) {
-		this.#mostFrames = mostFrames;
-	}
 
 	getIframes(): readonly IframeEntry[] {
 		return this.#iframes;
 	}
 
-	leaveElement(element: Element, localName: string, recorder: DomMutationRecorder): void {
+	leaveElement(element: Element, localName: string): void {
 		if (localName === "frame") {
 			// No book may have framesets, but browsers connect to what such a frame names.
 			removeAttribute(element, "src");
 		}
 		if (localName !== "iframe") {
-			return;
-		}
-		this.#count++;
-		if (this.#count > this.#mostFrames) {
-			recorder.remove(element);
 			return;
 		}
 		const src = getAttribute(element, "src");

@@ -28,8 +28,6 @@ import {
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import { isRemoteAllowed } from "./iframeScripting.ts";
-import type { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
-import type { ElementPairCounter } from "./limits/ElementPairCounter.ts";
 import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
 import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
@@ -54,8 +52,6 @@ export interface ProcessedDocumentParts {
 	inlineScripts: InlineScriptProcessor;
 	stylesheets: StylesheetCollector;
 	media: MediaSourceProcessor;
-	drawings: DrawingLimitProcessor;
-	pairs: ElementPairCounter;
 	/** Gives back the hold on the parsed source. */
 	release(): void;
 }

@@ -29,9 +29,6 @@ import {
 import { CapitalNameStripper } from "./CapitalNameStripper.ts";
 import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import { IframeProcessor } from "./IframeProcessor.ts";
-import { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
-import { ElementPairCounter } from "./limits/ElementPairCounter.ts";
-import { TableSpanProcessor } from "./limits/TableSpanProcessor.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { SvgProcessedDocument } from "./SvgProcessedDocument.ts";
@@ -72,8 +69,6 @@ export function buildSvgProcessedDocument(
 		const provider = publicationResources.getResourceProvider();
 		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
-		const drawings = new DrawingLimitProcessor();
-		const pairs = new ElementPairCounter();
 		const inlineScripts = new InlineScriptProcessor();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const transformer = new ContentDocumentTransformer();
@@ -84,9 +79,6 @@ export function buildSvgProcessedDocument(
 			new ConnectionHintStripper(),
 			new AutoplayProcessor(),
 			new ForeignShapeProcessor(),
-			drawings,
-			new TableSpanProcessor(),
-			pairs,
 			media,
 			inlineScripts,
 			stylesheets,
@@ -111,8 +103,6 @@ export function buildSvgProcessedDocument(
 			recorder,
 			scripts,
 			inlineScripts,
-			drawings,
-			pairs,
 			stylesheets,
 			svgRoot,
 			media,

@@ -31,10 +31,6 @@ import { getPalette } from "./getPalette.ts";
 import { HeadFilterProcessor, ViewportProcessor } from "./headProcessors.ts";
 import { type IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
-import { chapterLimits } from "./limits/chapterLimits.ts";
-import { DrawingLimitProcessor } from "./limits/drawings/DrawingLimitProcessor.ts";
-import { ElementPairCounter } from "./limits/ElementPairCounter.ts";
-import { TableSpanProcessor } from "./limits/TableSpanProcessor.ts";
 import { MathFenceProcessor } from "./MathFenceProcessor.ts";
 import { MathMlDetector } from "./MathMlDetector.ts";
 import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
@@ -90,11 +86,9 @@ export function buildXhtmlProcessedDocument(
 		const provider = publicationResources.getResourceProvider();
 		const media = new MediaSourceProcessor(documentUrl);
 		const scripts = new ScriptExtractor();
-		const drawings = new DrawingLimitProcessor();
-		const pairs = new ElementPairCounter();
 		const stylesheets = new StylesheetCollector(provider, resources, job, documentUrl);
 		const inlineScripts = new InlineScriptProcessor();
-		const iframes = new IframeProcessor(ancestors.length > 0 ? chapterLimits.framesInFrame : undefined);
+		const iframes = new IframeProcessor();
 		const math = new MathMlDetector();
 		const transformer = new ContentDocumentTransformer();
 		transformer.addProcessors([
@@ -107,9 +101,6 @@ export function buildXhtmlProcessedDocument(
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
 			new PictureObjectProcessor(),
-			drawings,
-			new TableSpanProcessor(),
-			pairs,
 			media,
 			new ViewportProcessor(),
 			scripts,
@@ -142,8 +133,6 @@ export function buildXhtmlProcessedDocument(
 			recorder,
 			scripts,
 			inlineScripts,
-			drawings,
-			pairs,
 			stylesheets,
 			parser,
 			media,

@@ -2,7 +2,6 @@ import {
 	getAttribute,
 	getAttributeNS,
 	localNameOf,
-	removeAttribute,
 	setAttribute,
 	setAttributeNS,
 } from "../../../core/dom/documentMembers.ts";
@@ -16,11 +15,9 @@ export function getPictureUrl(element: Element): string | null {
 		: getAttribute(element, name);
 }
 
-export function setPictureUrl(element: Element, url: string | null): void {
+export function setPictureUrl(element: Element, url: string): void {
 	const name = attributeNameOf(element);
-	if (url === null) {
-		removeAttribute(element, name);
-	} else if (name === "xlink:href") {
+	if (name === "xlink:href") {
 		setAttributeNS(element, XmlNamespace.XLINK, name, url);
 	} else {
 		setAttribute(element, name, url);

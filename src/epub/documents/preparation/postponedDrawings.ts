@@ -1,5 +1,6 @@
 import {
 	createHtmlElement,
+	findAll,
 	getAttribute,
 	removeAttribute,
 	setAttribute,
@@ -8,11 +9,13 @@ import { XmlNamespace } from "../../../core/dom/XmlNamespace.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { waitUntilImageLoaded } from "../../../core/media/shownImages.ts";
 import type { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
-import { chapterLimits } from "./limits/chapterLimits.ts";
 import { getPictureUrl, setPictureUrl } from "./pictureUrls.ts";
 
-/** For photographs it names the file in the book. */
+/** For photographs it names the file in the book, for drawings it is an object URL. */
 export const postponedUrlAttribute = "data-lumestra-postponed-url";
+const postponedDrawings = `[${postponedUrlAttribute}^="blob:"]`;
+/** Of all drawings that load with a chapter. Browsers take ten microseconds for each, and the first page waits for them. */
+const tagsAtOnce = 30_000;
 const longestStart = 20_000;
 const comment = /<!--.*?-->/gs;
 const rootName = /<(?:[\w.-]+:)?svg\b/;
@@ -30,13 +33,13 @@ export class DrawingPostponement {
 
 	async postpone(element: Element, tags: number, fetchFile: () => Promise<Blob>): Promise<void> {
 		const url = getPictureUrl(element);
-		if (!url || !isOurs(url)) {
+		if (!url?.startsWith("blob:")) {
 			return;
 		}
 		let standIn = this.#standIns.get(url);
 		if (standIn === undefined) {
 			this.#tags += tags;
-			standIn = this.#tags > chapterLimits.tagsOfDrawingsAtOnce ? fetchFile().then(createStandIn) : null;
+			standIn = this.#tags > tagsAtOnce ? fetchFile().then(createStandIn) : null;
 			this.#standIns.set(url, standIn);
 		}
 		const standInUrl = await standIn;
@@ -47,32 +50,19 @@ export class DrawingPostponement {
 	}
 }
 
-/** What the element shows, be it now or later. */
-export function getFinalPictureUrl(element: Element): string | null {
-	return getPostponedUrl(element) ?? getPictureUrl(element);
-}
-
-export function dropPicture(element: Element): void {
-	setPictureUrl(element, null);
-	removeAttribute(element, postponedUrlAttribute);
-}
-
-export function showPostponedDrawing(element: Element): void {
-	const url = getPostponedUrl(element);
-	if (url) {
-		setPictureUrl(element, url);
-		removeAttribute(element, postponedUrlAttribute);
-	}
+/** Those of a page. */
+export function showPostponedDrawings(page: Element | DocumentFragment): void {
+	page.querySelectorAll(postponedDrawings).forEach(showPostponedDrawing);
 }
 
 /** One after the other, so that the page can paint and answer in between. Those that the reader sees come first. */
-export async function showPostponedDrawings(
-	pictures: readonly Element[],
+export async function showPostponedDrawingsInTurn(
+	root: Element,
 	iframe: HTMLIFrameElement,
 	work: BackgroundWork,
 	isWanted: () => boolean,
 ): Promise<void> {
-	const waiting = new Set(pictures.filter(getPostponedUrl));
+	const waiting = new Set(findAll(root, postponedDrawings));
 	while (waiting.size > 0) {
 		await work.rest();
 		if (!isWanted()) {
@@ -82,7 +72,7 @@ export async function showPostponedDrawings(
 		waiting.delete(element);
 		// Read here, it costs the element nothing.
 		const image = createHtmlElement(element.ownerDocument, "img") as HTMLImageElement;
-		image.src = getPostponedUrl(element) ?? "";
+		image.src = getAttribute(element, postponedUrlAttribute) ?? "";
 		await waitUntilImageLoaded(image).catch(() => {});
 		showPostponedDrawing(element);
 	}
@@ -95,14 +85,9 @@ function findNearest(elements: Iterable<Element>, top: number): Element {
 	);
 }
 
-function getPostponedUrl(element: Element): string | null {
-	const url = getAttribute(element, postponedUrlAttribute);
-	// A book may write such an attribute itself.
-	return url && isOurs(url) ? url : null;
-}
-
-function isOurs(url: string): boolean {
-	return url.startsWith("blob:");
+function showPostponedDrawing(element: Element): void {
+	setPictureUrl(element, getAttribute(element, postponedUrlAttribute) ?? "");
+	removeAttribute(element, postponedUrlAttribute);
 }
 
 /** Null where the file doesn't tell its size at once. A parser would take as long as the picture. */

@@ -8,7 +8,6 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { MediaType, MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { MediaTypeDetector } from "../../../core/io/MediaTypeDetector.ts";
-import type { IResourceMetadata } from "../../../core/io/resource.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { ImageUtils } from "../../../core/media/ImageUtils.ts";
 import { readPlainDimensions } from "../../../core/media/plainDimensions.ts";
@@ -36,7 +35,7 @@ const longestHeader = 70_000;
 interface StandIn {
 	url: string;
 	/** Of the photograph. */
-	metadata: IResourceMetadata;
+	pixels: number;
 }
 
 /**
@@ -78,7 +77,7 @@ export class PhotoPostponement {
 		const bytes = ImageUtils.createBlankGifImageData(size.width, size.height);
 		return {
 			url: `data:${MediaType.IMAGE_GIF};base64,${Base64.encode(bytes)}`,
-			metadata: { ...response.getMetadata(), pixels },
+			pixels,
 		};
 	}
 }

@@ -1,6 +1,5 @@
 import { attributesOf, cloneNode, parentOf } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
-import { chapterLimits } from "./limits/chapterLimits.ts";
 
 /** Puts a new element into an element's place. All children keep theirs, so no position in the document moves. */
 export function renameElement(
@@ -14,10 +13,8 @@ export function renameElement(
 		return element;
 	}
 	const renamed: Element = Document.prototype.createElementNS.call(document, namespace, name);
-	const attributes = attributesOf(element);
-	for (let index = 0; index < Math.min(attributes.length, chapterLimits.attributes); index++) {
-		const attribute = attributes[index];
-		if (attribute && !droppedAttributes.has(attribute.name)) {
+	for (const attribute of attributesOf(element)) {
+		if (!droppedAttributes.has(attribute.name)) {
 			// Parsers read names that can't be written.
 			Element.prototype.setAttributeNode.call(renamed, cloneNode(attribute, false));
 		}

@@ -5,7 +5,6 @@ import type {
 	IResourceResponse,
 } from "../../../core/io/resource.ts";
 import { ReadableStreamResourceResponse } from "../../../core/io/resourceResponses.ts";
-import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 
@@ -52,7 +51,7 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 
 	protected abstract isChecked(metadata: IResourceMetadata, options?: IResourceRequestOptions): boolean;
 	/** Gives the bytes to hand on, or throws. May add to the metadata. */
-	protected abstract check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array | Promise<Uint8Array>;
+	protected abstract check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array;
 
 	/** The whole resource is read before the first byte is handed on. */
 	#createCheckedResponse(response: IResourceResponse): IResourceResponse {
@@ -62,14 +61,8 @@ export abstract class CheckingResourceProvider implements IResourceProvider {
 		const stream = new ReadableStream<Uint8Array>({
 			async start(controller) {
 				const bytes = await response.asUint8Array();
-				if (isCancelled) {
-					return;
-				}
-				const checkStart = performance.now();
-				const checked = await check(bytes);
-				await restAfterLongWork(checkStart);
 				if (!isCancelled) {
-					controller.enqueue(checked);
+					controller.enqueue(check(bytes));
 					controller.close();
 				}
 			},

@@ -3,15 +3,11 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
-import { countTags } from "../../../core/xml/countTags.ts";
-import { finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
-import { countPixelsInDrawing } from "../preparation/limits/countPixels.ts";
-import { limitDrawingFile } from "../preparation/limits/drawings/limitDrawingMarkup.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 const oldDeclaration = /^<\?xml[^>]+encoding\s*=\s*["'](iso-8859-\d+|windows-125\d)[^>]*>/i;
 
-/** The resources of a publication, with drawings that cost no more than those in chapters may. */
+/** The resources of a publication, with drawings that all browsers can read. */
 export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 	/** Relative to the base URL. Made for the first URL that the browser could load by itself. */
 	#drawingPaths: ReadonlySet<string | undefined> | null = null;
@@ -25,13 +21,11 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		return mediaType === MediaType.IMAGE_SVG;
 	}
 
-	protected override async check(bytes: Uint8Array, metadata: IResourceMetadata): Promise<Uint8Array> {
+	protected override check(bytes: Uint8Array, metadata: IResourceMetadata): Uint8Array {
 		const text = BomAwareTextDecoder.getInstance().decode(bytes);
-		const markup = decodeOldEncoding(bytes, text) ?? text;
-		const limited = await finishUrgentWork(limitDrawingFile(markup, metadata.packedSize));
-		metadata.pixels = countPixelsInDrawing(limited);
-		metadata.tags = countTags(limited);
-		return limited === text ? bytes : new TextEncoder().encode(limited);
+		metadata.tags = text.split("<").length - 1;
+		const decoded = decodeOldEncoding(bytes, text);
+		return decoded === null ? bytes : new TextEncoder().encode(decoded);
 	}
 
 	#isDrawing(url: URL | string): boolean {

@@ -8,7 +8,6 @@ import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
 import { emptyRefusedFrames } from "./emptyRefusedFrames.ts";
 import { IframeRuntimeInjector } from "./IframeRuntimeInjector.ts";
 import type { ChildIframeEntry } from "./iframeMessages.ts";
-import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { styleScriptedDocument } from "./styleScriptedDocument.ts";
 
 /** Each frame is finished once, though its parent may be loaded many times. */
@@ -60,6 +59,5 @@ async function finish(child: IProcessedDocument, options: IEpubReaderPublication
 		]),
 	]);
 	emptyRefusedFrames(child, options.remoteResourcesScriptedDocumentsOptions);
-	await limitLoadedDrawings(child, false);
 	child.applyInlineStyles();
 }

@@ -6,7 +6,6 @@ import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { areRemoteResourcesAllowed } from "./createInitMessage.ts";
 import { emptyRefusedFrames } from "./emptyRefusedFrames.ts";
 import { IframeRuntimeInjector, injectIframeRuntime } from "./IframeRuntimeInjector.ts";
-import { limitLoadedDrawings } from "./limitLoadedDrawings.ts";
 import { ScriptedDocumentView } from "./ScriptedDocumentView.ts";
 import {
 	ScriptedContentSecurityPolicyProcessor,
@@ -45,7 +44,6 @@ export async function prepareScriptedDocumentView(
 		]),
 	]);
 	emptyRefusedFrames(processedDocument, options.remoteResourcesScriptedDocumentsOptions);
-	await limitLoadedDrawings(processedDocument, isReflowable);
 	processedDocument.applyInlineStyles();
 	return new ScriptedDocumentView({
 		processedDocument,

@@ -2,7 +2,6 @@ import { rootOf } from "../../../core/dom/documentMembers.ts";
 import { InternalError } from "../../../core/errors/InternalError.ts";
 import { LumestraError, LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import { isWebKit } from "../../../core/platform/isWebKit.ts";
 import { BackgroundWork, finishUrgentWork } from "../../../engine/support/BackgroundWork.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import {
@@ -16,7 +15,6 @@ import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
 import { showFarBlocks } from "../layout/farBlocks.ts";
 import { fixSqueezedPictures } from "../layout/fixSqueezedPictures.ts";
-import { hideEmptyRuns } from "../layout/hideEmptyRuns.ts";
 import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import { mendChapter } from "../layout/mendLayout.ts";
 import { scrolledMends } from "../layout/scrolledMends.ts";
@@ -25,9 +23,7 @@ import {
 	type IDocumentProcessor,
 } from "../preparation/ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { limitPaintOnPage } from "../preparation/limits/limitPaintOnPage.ts";
-import { limitPicturesDownwards } from "../preparation/limits/limitPicturesOnPage.ts";
-import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
+import { showPostponedDrawingsInTurn } from "../preparation/postponedDrawings.ts";
 import { showPostponedPhotos } from "../preparation/postponedPhotos.ts";
 import { healLosses } from "../resources/healLosses.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
@@ -134,13 +130,12 @@ export class SameOriginDocumentView extends IframeDocumentView {
 			this.#behaviours.applyToElementTree(root);
 			this.#behaviours.attach();
 			if (this.isAsHighAsContent()) {
-				const pictures = limitPicturesDownwards(root);
 				const engine = this.processedDocument
 					.getReaderDocument()
 					.getReaderPublication()
 					.getReadingSystemEngine();
-				void showPostponedDrawings(
-					pictures,
+				void showPostponedDrawingsInTurn(
+					root,
 					iframe,
 					new BackgroundWork(engine),
 					() => generation === this.#generation,
@@ -199,13 +194,6 @@ export class SameOriginDocumentView extends IframeDocumentView {
 				),
 			);
 			this.#checkNotStale(generation);
-		}
-		// Chromium paints only what is seen of them.
-		if (root && isWebKit()) {
-			await finishUrgentWork(limitPaintOnPage(root));
-			this.#checkNotStale(generation);
-		} else if (root) {
-			hideEmptyRuns(root);
 		}
 	}
 

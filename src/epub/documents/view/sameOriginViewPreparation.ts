@@ -5,8 +5,8 @@ import { createFontLoader } from "../preparation/createFontLoader.ts";
 import { createSafetyProcessors } from "../preparation/createSafetyProcessors.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
-import { limitPicturesOnPage } from "../preparation/limits/limitPicturesOnPage.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
+import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
 import { healLosses } from "../resources/healLosses.ts";
 import { SameOriginDocumentView } from "./SameOriginDocumentView.ts";
 
@@ -34,7 +34,7 @@ export async function prepareSameOriginDocumentView(
 	]);
 	const [, recorder] = await healLosses(processedDocument, loads);
 	if (!reflowable) {
-		limitPicturesOnPage(processedDocument.getRootElement());
+		showPostponedDrawings(processedDocument.getRootElement());
 	}
 	processedDocument.insertStylesheets(allowRemote);
 	processedDocument.applyInlineStyles();

@@ -1,5 +1,4 @@
 import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
-import { hasDeepBrackets } from "../../../core/xml/hasDeepBrackets.ts";
 import { splitList } from "../../documents/worker/cssValues.ts";
 
 export type HidingProperty = "display" | "visibility";
@@ -37,7 +36,7 @@ export async function readDisplayRules(
 	css: string,
 	fetchImport: (href: string) => Promise<DisplayRule[]>,
 ): Promise<DisplayRule[]> {
-	if (!/(?:display|visibility)\s*:|@import/i.test(css) || hasDeepBrackets(css)) {
+	if (!/(?:display|visibility)\s*:|@import/i.test(css)) {
 		return [];
 	}
 	// A document that is never shown loads nothing and applies no policy.

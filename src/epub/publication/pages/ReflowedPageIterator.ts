@@ -22,7 +22,7 @@ import { createFitToViewportFactory } from "../../documents/layout/FitToViewport
 import { createShrinkingElementFactory } from "../../documents/layout/ShrinkingElementBehaviour.ts";
 import { shrinkRoomOfPieces } from "../../documents/layout/scaledBlocks.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
-import { limitPicturesOnPage } from "../../documents/preparation/limits/limitPicturesOnPage.ts";
+import { showPostponedDrawings } from "../../documents/preparation/postponedDrawings.ts";
 import { createScriptedPageView } from "../../documents/scripted/scriptedViewPreparation.ts";
 import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { SameOriginDocumentView } from "../../documents/view/SameOriginDocumentView.ts";
@@ -264,7 +264,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 	}
 
 	#createPage(result: ReflowResult, place: ReflowedPagePlace): EpubReflowedRenderableDocument {
-		limitPicturesOnPage(result.pageContent);
+		showPostponedDrawings(result.pageContent);
 		const processedDocument = new ReflowedHtmlProcessedDocument(
 			this.#chapter.processedDocument,
 			this.#shell,

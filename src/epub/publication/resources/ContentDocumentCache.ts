@@ -4,12 +4,7 @@ import type { IResourceProvider } from "../../../core/io/resource.ts";
 import { DomParser } from "../../../core/xml/DomParser.ts";
 import type { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
 import type { IContentDocumentCache, IEpubReaderDocument } from "../../contracts.ts";
-import {
-	EpubFormatAdapterError,
-	EpubFormatAdapterErrorType,
-} from "../../documents/EpubFormatAdapterError.ts";
-import { limitAttributes } from "../../documents/preparation/limits/limitAttributes.ts";
-import { isTooLongDrawing } from "../../documents/preparation/limits/limitMarkup.ts";
+import { limitCopies } from "../../documents/preparation/limits/limitCopies.ts";
 import { ContentBlockTreeBuilder } from "../blocks/ContentBlockTreeBuilder.ts";
 import {
 	type ContentBlockHeader,
@@ -38,8 +33,8 @@ export class ContentDocumentCache implements IContentDocumentCache {
 
 	constructor(provider: IResourceProvider) {
 		this.#displayStyles = new DisplayStyles(provider);
-		this.#xhtmlParses = new ParseCache(provider, async (...chapter) => {
-			const parser = await parseChapter(...chapter);
+		this.#xhtmlParses = new ParseCache(provider, (...chapter) => {
+			const parser = parseChapter(...chapter);
 			const document = parser.getDocument();
 			if (document) {
 				this.#chapters.push(new WeakRef(document));
@@ -48,14 +43,8 @@ export class ContentDocumentCache implements IContentDocumentCache {
 		});
 		this.#xmlParses = new ParseCache(provider, (text, _contentDocument, metadata) => {
 			const path = metadata.pathRelativeToBaseUrl ?? metadata.url;
-			if (isTooLongDrawing(text, metadata.packedSize)) {
-				throw new EpubFormatAdapterError(
-					EpubFormatAdapterErrorType.CONTENT_DOCUMENT_PARSING_FAILED,
-					`"${path}": Too long`,
-				);
-			}
 			const document = new DomParser().parseXmlString(text, path);
-			limitAttributes(document, text, false);
+			limitCopies(document);
 			return document;
 		});
 	}

@@ -9,7 +9,7 @@ export type ParseText<Result> = (
 	text: string,
 	contentDocument: EpubContentDocument,
 	metadata: IResourceMetadata,
-) => Result | Promise<Result>;
+) => Result;
 
 /** Sizes are lengths of the documents' texts. */
 const cacheLimits = {
@@ -42,7 +42,7 @@ export class ParseCache<Result> {
 		const text = this.#fetchText(contentDocument);
 		const result = text.then(async ([body, metadata]) => {
 			const start = performance.now();
-			const parsed = await this.#parse(body, contentDocument, metadata);
+			const parsed = this.#parse(body, contentDocument, metadata);
 			await restAfterLongWork(start);
 			return parsed;
 		});

@@ -14,7 +14,6 @@ import { fixNegativeMargins } from "../../../../src/epub/documents/layout/fixNeg
 import { fixPicturesInColumn } from "../../../../src/epub/documents/layout/fixPicturesInColumn.ts";
 import { fixSqueezedPictures } from "../../../../src/epub/documents/layout/fixSqueezedPictures.ts";
 import { HorizontalOverflowFixer } from "../../../../src/epub/documents/layout/HorizontalOverflowFixer.ts";
-import { hideEmptyRuns } from "../../../../src/epub/documents/layout/hideEmptyRuns.ts";
 import { keepCaptions } from "../../../../src/epub/documents/layout/keepCaptions.ts";
 import { keepNumbersOffText } from "../../../../src/epub/documents/layout/keepNumbersOffText.ts";
 import { LineStartFixer } from "../../../../src/epub/documents/layout/LineStartFixer.ts";
@@ -944,22 +943,6 @@ it.each([
 		(element) => getComputedStyle(element).breakAfter,
 	);
 	expect(breaks.map((value) => value === "avoid")).toEqual([0, 1, 0, 0, 1, 0, 0, 1, 1, 1, 0, 0].map(Boolean));
-});
-
-it.each([
-	["hides boxes around hidden text", "<div><i hidden>a</i></div>", "", true],
-	["hides places to break a line between hidden words", "<wbr><i hidden>a</i>", "", true],
-	["leaves such places in a text", "a<wbr>", "", false],
-	["leaves line breaks", "<br><i hidden>a</i>", "", false],
-	["leaves coloured boxes", '<div style="height: 1px"></div>', "", false],
-	["leaves texts that stick out of their boxes", '<div style="height: 0">a</div>', "", false],
-	["leaves pictures that are still to come", "<div><img></div>", "", false],
-	["leaves boxes that float", '<div><hr style="float: left; width: 9px"><p></p></div>', "", false],
-	["leaves what the reader may open", "<p>a</p>", "<details><summary>b</summary>", false],
-])("a long run of elements %s", async (_, element, start, isHidden) => {
-	const page = await showPage(`<p>a</p>${start}${element.repeat(2000)}`);
-	hideEmptyRuns(page.documentElement);
-	expect(page.querySelector("[style*='display: none']") !== null).toBe(isHidden);
 });
 
 describe("columns beside each other", () => {

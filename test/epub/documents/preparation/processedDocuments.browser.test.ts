@@ -170,17 +170,6 @@ describe("a prepared chapter", () => {
 		]);
 	});
 
-	it("shows drawings from data URLs as far as they can be read at once", async () => {
-		const drawings = [1, 2, 3].map((width) => {
-			const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}">${"<g/>".repeat(40_000)}</svg>`;
-			return `<img src="data:image/svg+xml;base64,${btoa(drawing)}"/>`;
-		});
-		const document = await build({ "a.xhtml": chapter([...drawings, drawings[0]].join("")) });
-		await loadImageSources(document, false, false);
-		const images = Array.from(document.getRootElement().querySelectorAll("img"));
-		expect(images.map((image) => image.hasAttribute("src"))).toEqual([true, true, false, true]);
-	});
-
 	it("lists its scripts with their texts, as often as it is asked", async () => {
 		vi.spyOn(Logger, "logError").mockImplementation(() => {});
 		vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
@@ -229,13 +218,12 @@ describe("a prepared chapter", () => {
 	it("has its frames finished once, however soon it is loaded again", async () => {
 		const document = await build({
 			"a.xhtml": chapter('<iframe src="b.xhtml"/>'),
-			"b.xhtml": chapter('<img src="c.svg"/>'.repeat(4)),
-			"c.svg": " ".repeat(1_500_000),
+			"b.xhtml": chapter(""),
 		});
 		const children = await document.fetchChildIframeDocuments();
 		const load = () => createChildIframeEntries(children, publication.options);
 		const entries = (await Promise.all([load(), load()])).flat();
-		expect(entries.map(({ xml }) => xml.match(/<img [^>]*image-src=/g)?.length)).toEqual([3, 3]);
+		expect(entries.map(({ xml }) => xml.match(/<script/g)?.length)).toEqual([1, 1]);
 		document.destroy();
 	});
 

@@ -1,14 +1,15 @@
+import { findAllInDocument, removeAttribute } from "../../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../../core/logging/Logger.ts";
 import { chapterLimits } from "./chapterLimits.ts";
 
 /**
  * Ends a chapter that is longer than any book. A browser parses it in one go, and takes twice as long for what has no end:
- * so half of what is allowed remains.
+ * so half of what is allowed remains. The size is that in the archive, in bytes: embedded pictures make long files, but don't
+ * pack well.
  */
 export function limitMarkup(markup: string, packedSize = Number.POSITIVE_INFINITY): string {
-	const tags = Math.min(chapterLimits.tags, Math.max(chapterLimits.tagsWithoutBytes, packedSize));
-	// Elements that end themselves are as much work as others, which have two tags.
-	const end = Math.min(findEnd(markup, tags, packedSize), findSign(markup, "/>", tags / 2));
+	const longest = Math.max(chapterLimits.characters, packedSize * chapterLimits.charactersInByte);
+	const end = Math.min(findTag(markup, chapterLimits.tags), longest);
 	if (end >= markup.length) {
 		return markup;
 	}
@@ -16,29 +17,21 @@ export function limitMarkup(markup: string, packedSize = Number.POSITIVE_INFINIT
 	return markup.slice(0, end / 2);
 }
 
-/** Nobody can read a drawing without its end. */
-export function isTooLongDrawing(markup: string, packedSize?: number): boolean {
-	return findEnd(markup, chapterLimits.tagsOfDrawing, packedSize) < markup.length;
-}
-
-/** The size is that in the archive, in bytes: embedded pictures make long files, but don't pack well. */
-export function getLongestFile(packedSize: number): number {
-	return Math.max(chapterLimits.characters, packedSize * chapterLimits.charactersInByte);
-}
-
-function findEnd(markup: string, mostTags: number, packedSize = Number.POSITIVE_INFINITY): number {
-	return Math.min(
-		findSign(markup, "<", mostTags),
-		findSign(markup, "=", chapterLimits.allAttributes),
-		getLongestFile(packedSize),
-	);
+/** Browsers lay out each column that a cell spans, as if it had a tag of its own. */
+export function limitSpans(document: Document): void {
+	const cells = findAllInDocument(document, "td[colspan], th[colspan]") as HTMLTableCellElement[];
+	if (cells.reduce((sum, { colSpan }) => sum + colSpan, 0) > chapterLimits.tags) {
+		for (const cell of cells) {
+			removeAttribute(cell, "colspan");
+		}
+	}
 }
 
 /** The place of the first one beyond so many, or the end. */
-function findSign(markup: string, sign: string, most: number): number {
+function findTag(markup: string, most: number): number {
 	let position = -1;
 	for (let count = 0; count <= most; count++) {
-		position = markup.indexOf(sign, position + 1);
+		position = markup.indexOf("<", position + 1);
 		if (position < 0) {
 			return markup.length;
 		}
