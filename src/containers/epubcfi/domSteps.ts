@@ -23,20 +23,13 @@ export interface CfiPosition {
 	offset: IEpubCfiCharacterOffsetNode | null;
 }
 
-/** In characters, of all on one way. Apps hear and store positions at each turn, and a book may have ids of megabytes. */
-const longestIds = 2000;
-
 /** The way down to an element, from the document element or another ancestor, which takes no step itself. */
 export function createElementSteps(element: Element, ancestor: Node | null = null): EpubCfiStepNode[] {
 	const steps: EpubCfiStepNode[] = [];
 	let node: Node = element;
 	let parent = parentOf(element);
-	let room = longestIds;
 	while (node !== ancestor && parent && nodeTypeOf(parent) !== 9) {
-		const id = getAttribute(node as Element, "id") ?? "";
-		const hasRoom = id.length <= room;
-		room -= hasRoom ? id.length : 0;
-		steps.push(createElementStep(node as Element, hasRoom ? id : ""));
+		steps.push(createElementStep(node as Element));
 		node = parent;
 		parent = parentOf(node);
 	}
@@ -83,7 +76,8 @@ export function createPosition(container: Node, offset: number, ancestor: Node |
 	return { steps: [...steps, { type: "STEP_ELEMENT", stepValue, assertion: null }], offset: null };
 }
 
-function createElementStep(element: Element, xmlId: string): IEpubCfiElementStepNode {
+function createElementStep(element: Element): IEpubCfiElementStepNode {
+	const xmlId = getAttribute(element, "id");
 	return {
 		type: "STEP_ELEMENT",
 		stepValue: 2 * countElementsBefore(element) + 2,

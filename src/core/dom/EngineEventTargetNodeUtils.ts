@@ -13,9 +13,6 @@ export interface EventTargetXmlElementNodeData {
 	prefix: string | null;
 }
 
-/** Of all attributes together, in characters of JSON. Apps hear of a moving pointer a hundred times a second. */
-const mostAttributeText = 50_000;
-
 export class EngineEventTargetNodeUtils {
 	static createEventTargetXmlElementNodeData(element: Node | null): EventTargetXmlElementNodeData | null {
 		return copyEventTarget(element);
@@ -32,23 +29,17 @@ export class EngineEventTargetNodeUtils {
 	}
 }
 
-/** Null when the node is no element. An element whose attributes find no more room in the copy has none there. */
-export function copyEventTarget(
-	element: Node | null,
-	room = mostAttributeText,
-): EventTargetXmlElementNodeData | null {
+/** Null when the node is no element. */
+export function copyEventTarget(element: Node | null): EventTargetXmlElementNodeData | null {
 	if (!isElement(element)) {
 		return null;
 	}
-	const attributes = copyAttributes(element);
-	const { length } = JSON.stringify(attributes);
-	const hasRoom = length <= room;
 	return {
-		attributes: hasRoom ? attributes : [],
+		attributes: copyAttributes(element),
 		namespaceURI: namespaceOf(element),
 		nodeName: localNameOf(element),
 		nodeType: NodeType.XML_ELEMENT,
-		parent: copyEventTarget(parentOf(element), hasRoom ? room - length : room),
+		parent: copyEventTarget(parentOf(element)),
 		prefix: prefixOf(element),
 	};
 }

@@ -25,14 +25,6 @@ function resolve(text: string, ...documents: Document[]) {
 	return { target: resolver.getResolvedTarget(), asked, resolver };
 }
 
-it("a position names no ids that would fill the host's storage", () => {
-	const long = "i".repeat(1500);
-	const document = parseXml(`<html><body id="${long}"><div id="${long}"><p id="p"/></div></body></html>`);
-	const builder = new EpubCfiBuilder();
-	builder.appendLocalPathTo(document.querySelector("p") as Element);
-	expect(builder.toString()).toBe(`epubcfi(/2/2[${long}]/2[p])`);
-});
-
 describe("positions in a document", () => {
 	const positions: [node: Node, offset: number][] = [];
 	const walker = chapter.createTreeWalker(chapter.documentElement, NodeFilter.SHOW_ALL);

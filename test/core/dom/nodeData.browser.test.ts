@@ -34,18 +34,6 @@ it("leaves out very long values with a warning", () => {
 	warn.mockRestore();
 });
 
-it("keeps the copy of an event's target small, whatever stands around it", () => {
-	const depth = 20;
-	const root = parse(`${`<a b="${"b".repeat(9000)}">`.repeat(depth)}<c d="e"/>${"</a>".repeat(depth)}`);
-	const target = EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(root.querySelector("c"));
-	expect(target).toMatchObject({
-		attributes: [{ value: "e" }],
-		parent: { attributes: [{ localName: "b" }] },
-	});
-	expect(JSON.stringify(target).length).toBeLessThan(60_000);
-	expect(JSON.stringify(target).split('"nodeName"')).toHaveLength(depth + 2);
-});
-
 it("copies an event's target with its ancestors, and tells the two kinds of copies apart", () => {
 	const element = parse(xml);
 	const target = EngineEventTargetNodeUtils.createEventTargetXmlElementNodeData(element.querySelector("c"));

@@ -19,8 +19,6 @@ import {
 /** How often the end of a clip is looked for. */
 const tickMs = 32;
 const reportIntervalMs = 200;
-/** Gone past by one look. A book can have thousands that begin in the same place, and so end together. */
-const mostClipsAtOnce = 100;
 
 const playErrorTypes: Readonly<Record<string, SyncMediaPlayerErrorType>> = {
 	NotAllowedError: SyncMediaPlayerErrorType.PLAYBACK_NOT_ALLOWED,
@@ -242,10 +240,7 @@ export class SyncMediaAudioRuntime implements ISyncMediaObjectRendererRuntime {
 	/** Goes on from clips that were played to their end. */
 	#advance(): void {
 		let entry = this.#entry;
-		for (let passed = 0; passed < mostClipsAtOnce; passed++) {
-			if (!entry || this.#isPaused || !isPlayed(entry)) {
-				return;
-			}
+		while (entry && !this.#isPaused && isPlayed(entry)) {
 			this.#lastReportTime = performance.now();
 			if (entry.element?.ended) {
 				this.#cache.correctDuration(entry);

@@ -5,11 +5,6 @@ import type { IContentBlock, TextAside, TextStretch } from "../../contracts/cont
 import { TextEditMap } from "../../support/TextEditMap.ts";
 import type { TtsContentBlockRef, TtsContentBlockSource } from "./TtsSyncMediaSegment.ts";
 
-/** In one block, or several that are read as one. The longest novels have as many in all. Apps get a list of them, which no phone could take at any length. */
-const mostSentences = 50_000;
-/** In letters. What follows is read in pieces at least as long. */
-const longPiece = 1000;
-
 /** A block's text, and what of it isn't part of the running text, such as the readings over words. */
 export interface SpokenPart {
 	readonly block: IContentBlock;
@@ -110,9 +105,8 @@ function joinPieces(pieces: readonly Piece[]): TtsContentBlockRef | null {
  */
 function* findSentenceEnds(text: string): Generator<number> {
 	const mark = /[.:?!]\s(?:\s*[.:?!]+(?=\s|$)){0,500}/g;
-	let count = 0;
-	for (let end = 0; end < text.length; count++) {
-		mark.lastIndex = end + (count < mostSentences ? 1 : longPiece);
+	for (let end = 0; end < text.length; ) {
+		mark.lastIndex = end + 1;
 		end = mark.test(text) ? mark.lastIndex : text.length;
 		yield end;
 	}

@@ -9,9 +9,6 @@ import { TextEditMap } from "../../support/TextEditMap.ts";
 import { createRef, createSource, readSentences, type SpokenPart, withoutAsides } from "./spokenSentences.ts";
 import type { TtsContentBlockRef } from "./TtsSyncMediaSegment.ts";
 
-/** Hostile chapters have lines without an end. */
-const mostParts = 1000;
-
 /** What is read aloud of a document, in reading order. The prefix is spoken before the text of a picture. */
 export function* readSpokenTexts(
 	tree: IContentBlockTree,
@@ -46,7 +43,7 @@ export function* readSpokenTexts(
 				yield createRef(block, text.toString(), [createSource(block, 0, 0, text)]);
 			}
 		} else if (block.getBlockClass() === ContentBlockClass.TEXT) {
-			if (!isFragment || line.length >= mostParts) {
+			if (!isFragment) {
 				yield* readSentences(line.splice(0));
 			}
 			line.push({ block, asides });

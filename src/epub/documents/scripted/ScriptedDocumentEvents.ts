@@ -29,7 +29,6 @@ import {
 	readNodeData,
 	readNumber,
 	readPosition,
-	readShortText,
 	readText,
 } from "./messageFields.ts";
 import { OutsideLinks } from "./OutsideLinks.ts";
@@ -37,9 +36,6 @@ import { ScriptedMediaElements } from "./ScriptedMediaElements.ts";
 
 /** No reader follows links faster, but a script can ask for thousands in a moment, and the host hears of each. */
 const linkIntervalMs = 50;
-
-/** Ten fingers send fewer, and each costs up to a millisecond on a phone. */
-const mostInputsInSecond = 1000;
 
 /** Turns what a scripted document tells of the reader's input into events of the engine. */
 export class ScriptedDocumentEvents {
@@ -49,8 +45,6 @@ export class ScriptedDocumentEvents {
 	readonly #mediaElements: ScriptedMediaElements;
 	readonly #outsideLinks = new OutsideLinks();
 	#lastLinkInside = Number.NEGATIVE_INFINITY;
-	#inputs = 0;
-	#endOfSecond = 0;
 	/** What the last pointer event of each document was aimed at. */
 	readonly #pointerNodeData = new Map<IProcessedDocument, unknown>();
 
@@ -72,17 +66,7 @@ export class ScriptedDocumentEvents {
 		this.#outsideLinks.noteTap(isClick);
 	}
 
-	/** Turns away what only a script can send so fast. */
 	emitInput(message: MessageFields): void {
-		const now = performance.now();
-		if (now >= this.#endOfSecond) {
-			this.#endOfSecond = now + 1000;
-			this.#inputs = 0;
-		}
-		this.#inputs++;
-		if (this.#inputs > mostInputsInSecond) {
-			return;
-		}
 		switch (message.type) {
 			case IFrameMessageType.KEYBOARD_EVENT:
 				this.#emitKey(message);
@@ -99,11 +83,11 @@ export class ScriptedDocumentEvents {
 	#emitKey(message: MessageFields): void {
 		const fields = readFields(message.engineEventDef);
 		this.#outsideLinks.noteToldInput(fields.isTrusted);
-		const type = readShortText(message.engineEventType);
+		const type = readText(message.engineEventType);
 		const event = new KeyboardEvent(type, {
-			code: readShortText(fields.code),
+			code: readText(fields.code),
 			isComposing: fields.isComposing === true,
-			key: readShortText(fields.key),
+			key: readText(fields.key),
 			keyCode: readNumber(fields.keyCode),
 			location: readNumber(fields.location),
 			repeat: fields.repeat === true,
@@ -140,7 +124,7 @@ export class ScriptedDocumentEvents {
 		const mediaResource = this.#createMediaResource(message, fields.nodeData);
 		const event = new MouseEngineEvent(type, this.#createMouseRecord(message, fields, mediaResource));
 		emitEngineEvent(event, this.#events.context);
-		const href = readShortText(fields.href);
+		const href = readText(fields.href);
 		if (href && this.#events.context.getReaderViewProperty("contentDocumentEventHandlersEnabled")) {
 			this.#emitNavigationIntent(message, href, event);
 		}
@@ -169,7 +153,7 @@ export class ScriptedDocumentEvents {
 				...this.#createMouseRecord(message, fields, null),
 				isPrimary: fields.isPrimary === true,
 				pointerId: readNumber(fields.pointerId),
-				pointerType: readShortText(fields.pointerType),
+				pointerType: readText(fields.pointerType),
 			}),
 			this.#events.context,
 		);
@@ -194,7 +178,7 @@ export class ScriptedDocumentEvents {
 
 	/** A script wants to open an address. */
 	followLink(message: MessageFields): void {
-		const href = readShortText(message.href);
+		const href = readText(message.href);
 		if (URLUtils.resolveOrNull(href, this.#getSource(message).getContentUrl())) {
 			this.#emitNavigationIntent(message, href, null);
 		} else {

@@ -10,7 +10,7 @@ import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubForma
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 import { redirectLocationAssignments } from "../preparation/locationAssignments.ts";
 import { IFrameMessageType, type PageAnswer } from "./iframeMessages.ts";
-import { type MessageFields, readNumber, readShortText } from "./messageFields.ts";
+import { type MessageFields, readNumber, readText } from "./messageFields.ts";
 
 type ByteReader = ReadableStreamDefaultReader<Uint8Array>;
 
@@ -180,9 +180,9 @@ export class ScriptedDocumentResources {
 
 	/** The provider fetches whatever it is asked for, other books and the web included. */
 	#resolve(message: MessageFields, source: unknown): URL {
-		const url = URLUtils.resolveOrNull(readShortText(source), this.#getSource(message).getContentUrl());
+		const url = URLUtils.resolveOrNull(readText(source), this.#getSource(message).getContentUrl());
 		if (!url || !this.#provider.acceptsUrl(url)) {
-			const error = new IoError(IoErrorType.RESOURCE_NOT_FOUND, readShortText(source));
+			const error = new IoError(IoErrorType.RESOURCE_NOT_FOUND, readText(source));
 			this.#logOnce(error);
 			throw error;
 		}
@@ -231,5 +231,5 @@ function toBuffer(bytes: Uint8Array): ArrayBuffer {
 }
 
 function readAccept({ mediaCategoryOrType }: MessageFields): string[] | undefined {
-	return readShortText(mediaCategoryOrType) ? [readShortText(mediaCategoryOrType)] : undefined;
+	return readText(mediaCategoryOrType) ? [readText(mediaCategoryOrType)] : undefined;
 }

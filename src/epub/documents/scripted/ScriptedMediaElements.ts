@@ -7,7 +7,7 @@ import {
 import type { EngineEventDispatcher } from "../../../engine/events/EngineEventDispatcher.ts";
 import type { EngineEventTarget } from "../../../engine/events/EngineEventTarget.ts";
 import type { IEngineEventMediaResource } from "../../../engine/events/inputEvents.ts";
-import { type MessageFields, readNumber, readShortText } from "./messageFields.ts";
+import { type MessageFields, readNumber, readText } from "./messageFields.ts";
 
 interface MediaElementNews {
 	readonly message: MessageFields;
@@ -30,7 +30,7 @@ export class ScriptedMediaElements {
 		if (!type) {
 			return;
 		}
-		const key = `${readShortText(message.iframeId)}:${readNumber(message.instanceId)}`;
+		const key = `${readText(message.iframeId)}:${readNumber(message.instanceId)}`;
 		if (type === "mediaElementOutsideVisiblePages") {
 			this.#latest.delete(key);
 		} else if (type === "mediaElementInsideVisiblePages" || this.#latest.has(key)) {

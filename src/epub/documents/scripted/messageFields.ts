@@ -14,9 +14,6 @@ export type MessageFields = Readonly<Record<string, unknown>>;
 
 /** No document is nested deeper; a forged record may be its own parent. */
 const maximumDepth = 500;
-const longestName = 10_000;
-/** In characters of JSON. The script that speaks for a document copies less, and the app hears of each event. */
-const longestNodeData = 70_000;
 
 export function readFields(value: unknown): MessageFields {
 	return typeof value === "object" && value !== null ? (value as MessageFields) : {};
@@ -31,11 +28,6 @@ export function readText(value: unknown): string {
 	return typeof value === "string" ? value : "";
 }
 
-/** For addresses, names and types. Reading an address of megabytes takes the page as long as a hundred messages. */
-export function readShortText(value: unknown): string {
-	return readText(value).slice(0, longestName);
-}
-
 /** Null without a path. */
 export function readPosition(path: unknown, offset: unknown): DomPosition | null {
 	return Array.isArray(path) && path.length <= maximumDepth && path.every(isIndex)
@@ -43,28 +35,22 @@ export function readPosition(path: unknown, offset: unknown): DomPosition | null
 		: null;
 }
 
-/** A copy that holds nothing but what such records hold. Where one is too long, it ends. */
+/** A copy that holds nothing but what such records hold. */
 export function readNodeData(value: unknown): EventTargetXmlElementNodeData | null {
 	const elements: EventTargetXmlElementNodeData[] = [];
-	let room = longestNodeData;
 	for (let node = value; elements.length < maximumDepth; node = readFields(node).parent) {
 		if (!EngineEventTargetNodeUtils.isEventTargetXmlElementNodeData(node)) {
 			break;
 		}
 		const { attributes, namespaceURI, nodeName, prefix } = node;
-		const element: EventTargetXmlElementNodeData = {
+		elements.push({
 			attributes: attributes.map(readAttribute),
 			namespaceURI: readText(namespaceURI) || null,
 			nodeName: readText(nodeName),
 			nodeType: NodeType.XML_ELEMENT,
 			parent: null,
 			prefix: readText(prefix) || null,
-		};
-		room -= JSON.stringify(element).length;
-		if (room < 0) {
-			break;
-		}
-		elements.push(element);
+		});
 	}
 	return elements.reduceRight<EventTargetXmlElementNodeData | null>(
 		(parent, element) => ({ ...element, parent }),

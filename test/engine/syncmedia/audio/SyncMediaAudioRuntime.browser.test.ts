@@ -92,23 +92,6 @@ describe("playing", () => {
 		},
 	);
 
-	it("lets the page rest between clips that all end together", async () => {
-		const audio = open(Array.from({ length: 301 }, () => ["a.mp3", 0, 10]));
-		let atOnce = 0;
-		let mostAtOnce = 0;
-		const { onActiveSegmentFinished } = audio.callbacks;
-		audio.callbacks.onActiveSegmentFinished = (index) => {
-			onActiveSegmentFinished(index);
-			mostAtOnce = Math.max(mostAtOnce, ++atOnce);
-			setTimeout(() => {
-				atOnce = 0;
-			});
-		};
-		await prepare(audio, 0);
-		await playUntil(audio, "finished 300");
-		expect(mostAtOnce).toBeLessThan(200);
-	});
-
 	it("reports the position at most every 200 ms", async () => {
 		const audio = open([["a.mp3", 500, 4500]]);
 		await prepare(audio, 0, 1000);

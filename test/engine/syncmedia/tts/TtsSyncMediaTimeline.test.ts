@@ -64,12 +64,6 @@ describe("What is read aloud", () => {
 		expect((await readAloud(blocks)).map(({ text }) => text.value)).toEqual(expected);
 	});
 
-	it("are as many as a novel has, and no more", async () => {
-		const sentences = await readAloud(["A. ".repeat(200_000)]);
-		expect(sentences.length).toBeLessThan(51_000);
-		expect(sentences.reduce((length, { text }) => length + text.value.length + 1, 0)).toBe(600_000);
-	});
-
 	it("knows its place, its language and the edits", async () => {
 		expect(await readAloud(["a. ", { text: "  A  B. ", language: "fr" }, image("Cat")], "Image")).toEqual([
 			expect.objectContaining({ text: { dir: "LTR", lang: "", value: "a." } }),

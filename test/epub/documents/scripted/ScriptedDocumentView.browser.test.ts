@@ -209,12 +209,6 @@ it("turns what the document tells into events of the reader page", async () => {
 	await poll(() => events.length).toBe(6);
 	expect(events[5]?.type).toBe("click");
 
-	const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
-	book.tell(...Array(1100).fill({ type: Type.KEYBOARD_EVENT, engineEventType: "keydown" }));
-	await book.ask({ type: Type.FETCH_RESOURCE_TEXT, src: "missing" });
-	clock.mockRestore();
-	expect(events.length).toBeGreaterThan(900);
-	expect(events.length).toBeLessThan(1010);
 	book.close();
 });
 
