@@ -123,6 +123,19 @@ describe("scrolled documents", () => {
 		expect(await goTo(2.2)).toEqual(["1:0", 2 * pageHeight - 60]);
 	});
 
+	it("don't scroll when all of a short one is in view", async () => {
+		isChanged = true;
+		await book.view.goTo(locate(1, 0));
+		for (const text of scroller.querySelectorAll("p")) {
+			text.style.height = "100px";
+		}
+		await expect.poll(() => String(book.view.getVisibleRange())).toBe("1:0-1:5");
+		await expect.poll(() => book.view.isScrolling()).toBe(false);
+		await book.view.goTo(locate(1, 2));
+		await new Promise((resolve) => setTimeout(resolve, 100));
+		expect(book.view.isScrolling()).toBe(false);
+	});
+
 	it("keep the neighbours laid out, and only them", async () => {
 		await book.view.goTo(locate(2, 0));
 		const names = () => [...scroller.querySelectorAll("p")].map((text) => text.textContent).sort();

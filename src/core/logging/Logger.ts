@@ -23,6 +23,10 @@ export class ConsoleLogger implements ILogger {
 	#write(level: ConsoleLevel, values: unknown[]): void {
 		// Looked up at each call: the bridge replaces the console's functions later.
 		if (typeof console !== "undefined" && typeof console[level] === "function") {
+			// Browsers keep what was logged, and an error holds all objects on its stack until somebody reads that.
+			for (const value of values) {
+				void (value as Error | null | undefined)?.stack;
+			}
 			console[level](...values);
 		}
 	}

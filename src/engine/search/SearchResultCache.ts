@@ -1,6 +1,8 @@
 import type { IReaderDocument } from "../contracts/publication.ts";
 import type { IReaderDocumentSearcher, SearchHit } from "./searchTypes.ts";
 
+const finishedSearch: AsyncIterator<SearchHit> = { next: async () => ({ done: true, value: undefined }) };
+
 /** What a query found in one document. The search runs once, however many ask for its hits. */
 export class SearchResultCache {
 	readonly #readerDocument: IReaderDocument;
@@ -32,7 +34,10 @@ export class SearchResultCache {
 	async #findNext(): Promise<boolean> {
 		this.#search ??= this.#searcher.search(this.#readerDocument)[Symbol.asyncIterator]();
 		const result = await this.#search.next();
-		if (!result.done) {
+		if (result.done) {
+			// Even then the old one would hold on to its parsed document.
+			this.#search = finishedSearch;
+		} else {
 			this.#hits.push(result.value);
 		}
 		return result.done === true;

@@ -311,10 +311,11 @@ export class ScrolledNavigation {
 		}
 	}
 
-	/** Chapters that scripts have changed count as visible from their beginning to their end. */
+	/** Chapters that scripts have changed count as visible from their beginning to their end, as only short ones are. */
 	#isPlaceUnknown(): boolean {
 		const range = this.#column.get(0)?.getPage()?.getRangeContentLocation();
-		return range !== undefined && this.#reporter.getRanges().visible?.equals(range) === true;
+		const isAllVisible = range !== undefined && this.#reporter.getRanges().visible?.equals(range) === true;
+		return isAllVisible && this.#element.scrollHeight > this.#element.clientHeight;
 	}
 
 	#isOnShow(document: ScrolledDocument | undefined): boolean {

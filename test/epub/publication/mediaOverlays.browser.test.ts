@@ -157,7 +157,15 @@ describe("the timeline of media overlays", () => {
 		const timeline = await readerPublication.createMediaOverlaySyncMediaTimeline(
 			readerPublication.getSpine(),
 		);
-		expect(JSON.parse(JSON.stringify(timeline))).toMatchObject({
+		const json = JSON.parse(JSON.stringify(timeline));
+		expect(Object.keys(json.mediaObjects[0].resourceMetadata).sort()).toEqual([
+			"acceptsRanges",
+			"mediaType",
+			"pathRelativeToBaseUrl",
+			"size",
+			"url",
+		]);
+		expect(json).toMatchObject({
 			mediaObjects: ["x.smil", "Track%20%231.mp3", "Track%20%232.mp3"].map((pathRelativeToBaseUrl) => ({
 				resourceMetadata: { pathRelativeToBaseUrl },
 			})),

@@ -3,6 +3,7 @@ import {
 	ownerDocumentOf,
 	removeAttribute,
 	setAttribute,
+	windowOf,
 } from "../../../core/dom/documentMembers.ts";
 import { ContentDocumentFlowMode } from "../../../core/publication/enumerations.ts";
 import type { IRenderer } from "../../../engine/view/rendererTypes.ts";
@@ -34,5 +35,10 @@ export class BodyAriaHiddenBehaviour implements IElementBehaviour {
 		const document = ownerDocumentOf(this.#body);
 		const focused = document && activeElementOf(document);
 		(focused as HTMLElement | null)?.blur();
+		const frame = document && windowOf(document)?.frameElement;
+		if (frame && activeElementOf(frame.ownerDocument) === frame) {
+			// The frame keeps it otherwise, and Tab would go on through the links in there.
+			windowOf(frame.ownerDocument)?.focus();
+		}
 	}
 }

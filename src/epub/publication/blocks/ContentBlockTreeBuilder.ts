@@ -12,6 +12,7 @@ import { ContentBlockClass } from "../../../core/readingsystem/contentBlockEnume
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { inlineElements } from "../../documents/dom/inlineElements.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
+import { namedAnchors } from "../resources/parseChapter.ts";
 import { blockElements, isSemanticAttribute, noTypeIndex } from "./blockElements.ts";
 import { type ContentBlockHeader, maximumPathLength } from "./contentBlockHeaders.ts";
 import type { NodePath } from "./nodePaths.ts";
@@ -102,7 +103,8 @@ export class ContentBlockTreeBuilder {
 	#isContainer(element: Element): boolean {
 		const isInTypedRun = this.#run !== null && this.#run.typeIndex !== noTypeIndex;
 		return Array.from(attributesOf(element)).some(
-			({ name }) => isSemanticAttribute(name) || (name === "id" && !isInTypedRun),
+			({ name }) =>
+				isSemanticAttribute(name) || (name === "id" && !isInTypedRun && !namedAnchors.has(element)),
 		);
 	}
 

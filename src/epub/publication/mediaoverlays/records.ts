@@ -95,6 +95,7 @@ export class EpubMediaOverlayMediaObject implements ISyncMediaObject {
 	}
 
 	toJSON() {
-		return { durationMs: null, resourceMetadata: this.#metadata };
+		// Strict decoders refuse fields that apps were never told of.
+		return { durationMs: null, resourceMetadata: { ...this.#metadata, packedSize: undefined } };
 	}
 }

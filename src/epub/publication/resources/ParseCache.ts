@@ -13,7 +13,8 @@ export type ParseText<Result> = (
 
 /** Sizes are lengths of the documents' texts. */
 const cacheLimits = {
-	entryLifetimeMs: 10_000,
+	// The young ones stay, however many: with ten seconds a search held hundreds of megabytes of a manual.
+	entryLifetimeMs: 1_000,
 	maximumEntrySize: Number.MAX_SAFE_INTEGER,
 	maximumTotalSize: 1_000_000,
 	minimumEntries: 6,

@@ -44,6 +44,9 @@ export function parseChapter(
 	return parser;
 }
 
+/** Those whose id isn't the book's own. */
+export const namedAnchors = new WeakSet<Element>();
+
 /** Older books name the targets of their links so, and all that follows links looks for an id. */
 function nameAnchors(document: Document): void {
 	for (const anchor of findAllInDocument(document, "a[name]:not([id])")) {
@@ -51,6 +54,7 @@ function nameAnchors(document: Document): void {
 		// An element that has the name as its id comes first, wherever it stands.
 		if (name && !elementById(document, name)) {
 			setAttribute(anchor, "id", name);
+			namedAnchors.add(anchor);
 		}
 	}
 }

@@ -74,6 +74,15 @@ describe("the life of a page", () => {
 		}
 	});
 
+	it("lets go of the keys when it is hidden", async () => {
+		shown = createShownDocument({ body: '<a href="two.xhtml">On</a>' });
+		const { body } = await shown.show();
+		body.querySelector("a")?.focus();
+		expect(document.activeElement?.nodeName).toBe("IFRAME");
+		shown.page.setVisible(false);
+		expect(document.activeElement).toBe(document.body);
+	});
+
 	it("leaves neither frames nor URLs behind", async () => {
 		const { createObjectURL, revokeObjectURL } = globalThis.URL;
 		const urls = new Set<string>();

@@ -43,6 +43,7 @@ describe("the blocks of a document", () => {
 		["<div id='x'><p>a</p></div><div><p>b</p></div>", "GENERIC[PARAGRAPH(a)] PARAGRAPH(b)"],
 		["<p>a<span id='x'>b</span></p>", "PARAGRAPH(ab)"],
 		["<div>a<span id='x'>b</span><b>c</b>d</div>", "TEXT(a) GENERIC[TEXT(b)] TEXT(cd)"],
+		["<div>a<a name='x'/>b</div><a name='y'/><p>c</p>", "TEXT(ab) PARAGRAPH(c)"],
 		[
 			"<p>a<i lang='fr'>b</i>c</p><p aria-label='x'>d</p>",
 			"PARAGRAPH(a) GENERIC[TEXT(b)] TEXT(c) PARAGRAPH(d)",
