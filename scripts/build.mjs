@@ -31,7 +31,10 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 		sourcemap: minify ? false : "linked",
 		legalComments: "none",
 		logLevel: "warning",
-		define: privateOrigin ? { LUMESTRA_PRIVATE_ORIGIN: JSON.stringify(privateOrigin) } : {},
+		define: {
+			LUMESTRA_DEVELOPMENT: String(!minify),
+			...(privateOrigin ? { LUMESTRA_PRIVATE_ORIGIN: JSON.stringify(privateOrigin) } : {}),
+		},
 		plugins: [scriptTextForEsbuild],
 	});
 	writePdfFiles(join(folder, "pdf"));

@@ -1,4 +1,4 @@
-// Writes the pages of a book as sheets of small pictures, and names those that look odd.
+// Writes the pages of a book as sheets of small pictures, each with why it ends there, and names those that look odd.
 // npm run pages book.epub [-- --width 390 --height 700 --text 1.25 --from 20 --count 60 --look night --renderer STACK]
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
@@ -66,12 +66,12 @@ let sheets = 0;
 for (let number = 1; number < first + count; number++) {
 	await page.waitForFunction(() => !window.bookHost.viewData.visibleContentRendering);
 	if (number >= first) {
-		const oddity = await page.evaluate(describeOddity);
+		const { end, oddity } = await page.evaluate(describePage);
 		if (oddity) {
 			console.log(`page ${number}: ${oddity}`);
 		}
 		const picture = await page.locator("#device").screenshot({ type: "jpeg", quality: 80 });
-		pictures.push({ data: picture.toString("base64"), title: `${number}${oddity ? ` ${oddity}` : ""}` });
+		pictures.push({ data: picture.toString("base64"), title: [number, oddity, end].join(" ") });
 		if (pictures.length === columns * rows) {
 			await writeSheet();
 		}
@@ -92,14 +92,14 @@ await server.close();
 console.log(`${sheets} sheets in ${folder}`);
 process.exit(0);
 
-/** Runs in the page. */
-function describeOddity() {
+/** Runs in the page. Only the development build says why a page ends where it does. */
+function describePage() {
 	const device = document.getElementById("device");
 	const frames = Array.from(device.contentDocument.querySelectorAll("iframe")).filter((frame) => {
 		const { left, width } = frame.getBoundingClientRect();
 		return width > 0 && left >= -1 && left < device.clientWidth && frame.contentDocument?.body;
 	});
-	return frames
+	const oddity = frames
 		.map(({ contentDocument: { body, documentElement } }) => {
 			const media = Array.from(body.querySelectorAll("img, svg, video, canvas, math"));
 			const range = new Range();
@@ -120,6 +120,8 @@ function describeOddity() {
 		})
 		.filter(Boolean)
 		.join(", ");
+	const end = frames.map((frame) => frame.contentDocument.body.dataset.lumestraPageEnd ?? "").join(" | ");
+	return { end, oddity };
 }
 
 async function writeSheet() {

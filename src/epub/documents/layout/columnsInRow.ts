@@ -54,11 +54,15 @@ export function isBareCell(display: string, outerDisplay: string): boolean {
 
 /** Whether a sibling stands beside the element. */
 export function isInRow(element: Element): boolean {
-	const { top, bottom } = boxOf(element);
-	return [previousElementSiblingOf(element), nextElementSiblingOf(element)].some((sibling) => {
-		const box = sibling && boxOf(sibling);
-		return box && box.width > 0 && box.top + tolerance < bottom && box.bottom - tolerance > top;
-	});
+	const box = boxOf(element);
+	return [previousElementSiblingOf(element), nextElementSiblingOf(element)].some(
+		(sibling) => sibling && isBeside(box, sibling),
+	);
+}
+
+function isBeside({ top, bottom }: DOMRect, sibling: Element): boolean {
+	const box = boxOf(sibling);
+	return box.width > 0 && box.top + tolerance < bottom && box.bottom - tolerance > top;
 }
 
 /**
@@ -165,7 +169,25 @@ function findColumns(element: HTMLElement, root: Element): (readonly [HTMLElemen
 	const isColumn =
 		(display === "inline-block" || (cssFloat !== "none" && !isFigure(element, root))) &&
 		offsetWidthOf(element) < innerWidth * maxColumnWidth;
-	return isColumn ? [[element, wholeColumn], ...findRoomFor(element, cssFloat)] : [];
+	if (!isColumn) {
+		return [];
+	}
+	const shorter = [previousElementSiblingOf, nextElementSiblingOf].flatMap((step) => findRow(element, step));
+	return [
+		...[element, ...shorter].map((column) => [column, wholeColumn] as const),
+		...findRoomFor(element, cssFloat),
+	];
+}
+
+/** The floating texts beside an element, on one side: its lines would flow round them. */
+function findRow(element: Element, step: (from: Element) => Element | null): HTMLElement[] {
+	const next = step(element);
+	const isColumn =
+		isHtmlElement(next) &&
+		computedStyleOf(next).cssFloat !== "none" &&
+		isBeside(boxOf(element), next) &&
+		holdsOnlyText(next);
+	return isColumn ? [next, ...findRow(next, step)] : [];
 }
 
 /** Whether a floating picture fits on the page with its text, once `lowerFloatingPictures` has made it smaller. */

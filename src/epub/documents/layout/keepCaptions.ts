@@ -15,6 +15,10 @@ import { computedStyleOf, readPixels, setImportant } from "./elementStyles.ts";
 /** Few books have figures as elements, but most name the class of a caption so. */
 const captions =
 	'p[class*="caption" i], p[class*="legend" i], div[class*="caption" i], div[class*="legend" i]';
+/** Manuals have them above or below what they name. */
+const formalTitles = ':is(.figure, .table, .example, .procedure) > :is(.title, [class$="-title"])';
+/** Of a note whose sign stands beside its head and its text. */
+const noteHeads = "tr:first-child > td[rowspan] + th";
 const headings = "h1, h2, h3, h4, h5, h6";
 const pictures = "img, svg, video";
 /** Of the size of the text around it. */
@@ -34,10 +38,14 @@ export function keepCaptions(root: Element): void {
 		...findIn(root, "caption, thead"),
 		...findIn(root, "tr:first-of-type > th:first-child").flatMap(findHeadRow),
 		...findIn(root, headings).flatMap(findShortText),
-	];
+		...findIn(root, formalTitles).map((title) =>
+			nextElementSiblingOf(title) ? title : previousElementSiblingOf(title),
+		),
+		...findIn(root, noteHeads).map(parentOf),
+	].filter(isHtmlElement);
 	// A title page, say, ends where the book demands it.
 	const free = heads.filter((head) => computedStyleOf(head).breakAfter === "auto");
-	for (const head of free as HTMLElement[]) {
+	for (const head of free) {
 		setImportant(head, { "break-after": "avoid" });
 	}
 	for (const caption of findIn(root, captions) as HTMLElement[]) {

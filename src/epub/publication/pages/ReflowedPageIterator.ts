@@ -27,6 +27,7 @@ import { createScriptedPageView } from "../../documents/scripted/scriptedViewPre
 import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { SameOriginDocumentView } from "../../documents/view/SameOriginDocumentView.ts";
 import { IframeReflowDocument } from "../reflow/IframeReflowDocument.ts";
+import { notePageEnd } from "../reflow/notePageEnd.ts";
 import type { ReflowEngine } from "../reflow/ReflowEngine.ts";
 import { type ReflowResult, ReflowResultType } from "../reflow/reflowTypes.ts";
 import { type DeferredContent, removeHidingStyle } from "./DeferredContent.ts";
@@ -265,6 +266,7 @@ export class ReflowedPageIterator implements IRenderableDocumentPageIterator {
 
 	#createPage(result: ReflowResult, place: ReflowedPagePlace): EpubReflowedRenderableDocument {
 		showPostponedDrawings(result.pageContent);
+		notePageEnd(result);
 		const processedDocument = new ReflowedHtmlProcessedDocument(
 			this.#chapter.processedDocument,
 			this.#shell,

@@ -56,13 +56,20 @@ export function cutAtBreakPoint(
 	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
 	const mendIndents = keepIndents(breakPoint);
-	markSiblings(breakPoint.getFragmentedNodes().filter(isElement), document.getSiblingSelectors());
+	const cutElements = breakPoint.getFragmentedNodes().filter(isElement);
+	const placesOfPictures = new Map(cutElements.map((element) => [element, findPictureBehind(element)]));
+	markSiblings(cutElements, document.getSiblingSelectors());
 	const seams: Seam[] = [];
 	const split = (element: Element, index: number) => {
 		const elementPiece = breakElement(element, index, config);
 		seams.unshift({ piece: elementPiece, rest: element });
 		if (element === justifiedBlock && isHtmlElement(elementPiece)) {
 			styleOf(elementPiece).setProperty("text-align-last", "justify");
+		}
+		const place = placesOfPictures.get(element);
+		const other = place === "top" ? element : elementPiece;
+		if (place && isHtmlElement(other)) {
+			setImportant(other, { "background-image": "none" });
 		}
 		return elementPiece;
 	};
@@ -135,6 +142,17 @@ function keepIndents(breakPoint: BreakPoint): () => void {
 			styleOf(first).setProperty("text-indent", indent);
 		}
 	};
+}
+
+/** Where a picture behind the text stands, if it belongs to one end of the element. Others are behind both pieces. */
+function findPictureBehind(element: Element): "top" | "bottom" | null {
+	const { backgroundImage, backgroundPositionY, backgroundRepeat, backgroundSize } = computedStyleOf(element);
+	const isPlaced = /^url/.test(backgroundImage) && /^(?:no-repeat|repeat-x)$/.test(backgroundRepeat);
+	// A height in percent, or one that covers the element, grows with it.
+	if (!isPlaced || /cover| .*%/.test(backgroundSize) || backgroundPositionY === "50%") {
+		return null;
+	}
+	return backgroundPositionY.includes("100%") ? "bottom" : "top";
 }
 
 /** Whose lines come first on the next page, but not in the chapter. */

@@ -3,6 +3,7 @@ import { type BreakPointEvaluation, evaluateBreakPoint } from "./breaks/evaluati
 import type { ScopeBreakPoint } from "./breaks/ScopeBreakPoint.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import type { ReflowRunState } from "./ReflowRunState.ts";
+import { HiddenScope } from "./scopes/leafScopes.ts";
 import type { ReflowScope } from "./scopes/ReflowScope.ts";
 
 /**
@@ -85,7 +86,8 @@ function getLeafBefore(scope: ReflowScope): ReflowScope | null {
  * all of them.
  */
 function isNothing(leaf: ReflowScope): boolean {
-	return !leaf.isDisplayed() && leaf.getBoundingClientRect().height === 0;
+	// Columns of a table have its height.
+	return leaf instanceof HiddenScope || (!leaf.isDisplayed() && leaf.getBoundingClientRect().height === 0);
 }
 
 function compareLaterFirst(

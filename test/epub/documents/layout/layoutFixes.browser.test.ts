@@ -916,6 +916,20 @@ it("heads of tables stay with their rows, and headings with more than a line", a
 	]);
 });
 
+it("titles and notes in manuals stay with what they name", async () => {
+	const page = await showPage(
+		`<div class="figure"><div><img src="${picture(9, 9)}">Picture</div><p class="title">Below</p></div>
+		<div class="table"><a></a><p class="title">Above</p><div>a</div></div>
+		<div class="example"><div class="example-title">Example</div><pre>a</pre></div>
+		<table><tr><td rowspan="2"></td><th>Note</th></tr><tr><td>a</td></tr></table>`,
+	);
+	keepCaptions(page.documentElement);
+	const kept = Array.from(page.querySelectorAll("*")).filter(
+		(element) => getComputedStyle(element).breakAfter === "avoid",
+	);
+	expect(kept.map(({ textContent }) => textContent)).toEqual(["Picture", "Above", "Example", "Note"]);
+});
+
 it("heads of endless tables share the columns of the rows below them", async () => {
 	const rows = `<tr><td>abcdef</td><td>${"word ".repeat(200)}</td></tr>`.repeat(400);
 	const page = await showPage(
@@ -964,6 +978,13 @@ describe("columns beside each other", () => {
 		stackTallColumns(page.documentElement);
 		const widths = Array.from(page.querySelectorAll<HTMLElement>("p, td"), ({ offsetWidth }) => offsetWidth);
 		expect(widths).toEqual(Array(10).fill(width));
+	});
+
+	it("come one below the other also when only one is too high", async () => {
+		const page = await showPage(`<p>Ingredients</p><p>Spices</p>${columns(170)}`, `${css} p { width: 25% }`);
+		stackTallColumns(page.documentElement);
+		const widths = Array.from(page.querySelectorAll("p"), ({ offsetWidth }) => offsetWidth);
+		expect(widths).toEqual([300, 300, 300, 300]);
 	});
 
 	it.each([

@@ -5,6 +5,7 @@ import { DocumentStyles } from "../../../../src/epub/documents/worker/DocumentSt
 import { parseStylesheet } from "../../../../src/epub/documents/worker/parseCss.ts";
 import { runPlugin } from "../../../../src/epub/documents/worker/runPlugin.ts";
 import { writeRules } from "../../../../src/epub/documents/worker/writeCss.ts";
+import { describePageEnd } from "../../../../src/epub/publication/reflow/notePageEnd.ts";
 import { ReflowEngineErrorType } from "../../../../src/epub/publication/reflow/ReflowEngineError.ts";
 import { ReflowResultType } from "../../../../src/epub/publication/reflow/reflowTypes.ts";
 import { cutPages, findFaults, openPageFrame, ownStyles, showCutPage, textsOf } from "./pageFrame.ts";
@@ -119,6 +120,17 @@ describe("a page end", () => {
 		expect(offsets).toEqual([...offsets].sort((a, b) => b - a));
 	});
 
+	it("says what it costs", async () => {
+		const html = `${lines(30)}<h2>Two</h2>${lines(9)}<h2 style="break-before: page">Three</h2><p>three</p>`;
+		const samePrice = { stops: [{ whitespaceRatio: 0, penalty: 164 }] };
+		const pages = cutPages(await openPageFrame(html, ownStyles), { verticalWhitespacePenalizer: samePrice });
+		expect(pages.map(describePageEnd)).toEqual([
+			"UNFORCED 84 (h2 CustomElementPenalizerPlugin -80, empty 164), else 164",
+			"FORCED (before h2: page)",
+			"ALL_CONTENT",
+		]);
+	});
+
 	it("isn't looked for among blocks that show nothing", async () => {
 		const hidden = repeat(50, () => `<p style="display: none">hidden</p><p></p>`);
 		const [page] = cutPages(await openPageFrame(lines(31) + hidden + lines(10), ownStyles));
@@ -195,6 +207,11 @@ describe("a page end", () => {
 	it.each([
 		["keeps a heading with the text below it", `${lines(30)}<h2>Heading</h2>`, /^Heading100/],
 		["keeps a bold line with the text below it", `${lines(31)}<p><b>Heading</b></p>`, /^Heading100/],
+		[
+			"keeps a title with its table",
+			`${lines(30)}<p style="break-after: avoid">Title</p><table><col/><tr><td>a<br/>b</td></tr></table>`,
+			/^Titleab/,
+		],
 		[
 			"may stand below a caption that is a heading",
 			`${lines(25)}<figure>${image(100, 100)}<figcaption><h2>Heading</h2></figcaption></figure>`,
@@ -281,6 +298,21 @@ describe("a page end", () => {
 		expect(await countPages("")).toBe(1);
 		expect(await countPages("padding-bottom: 1px")).toBe(2);
 	});
+});
+
+it.each([
+	["at the top stays on the first page", "no-repeat center top", ["url", "none", "none"]],
+	["at the bottom comes with the last page", "repeat-x left bottom", ["none", "none", "url"]],
+	["that covers the element is on all pages", "no-repeat 0 0 / cover", ["url", "url", "url"]],
+	["that repeats downwards is on all pages", "repeat-y", ["url", "url", "url"]],
+])("a picture behind the text %s", async (_, background, expected) => {
+	const html = `<div id="x" style="background: url(data:,) ${background}">${lines(90)}</div>`;
+	const frame = await openPageFrame(html, ownStyles);
+	const pictures = cutPages(frame).map((page) => {
+		const box = showCutPage(frame, page).querySelector("#x") as Element;
+		return getComputedStyle(box).backgroundImage.slice(0, 4).replace("(", "");
+	});
+	expect(pictures).toEqual(expected);
 });
 
 describe("a forced page end", () => {
