@@ -18,6 +18,7 @@ import {
 import { attempt } from "./attempt.ts";
 import {
 	computedStyleOf,
+	isFarOutside,
 	isPlaced,
 	readPixels,
 	setImportant,
@@ -116,6 +117,13 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			return;
 		}
 		const rect = boxOf(element);
+		if (isFarOutside(rect, this.#viewportWidth) && isPlaced(computedStyleOf(element))) {
+			this.#fixedElements.add(element);
+			yield;
+			// So it makes nothing around it wider.
+			setImportant(element, { position: "fixed" });
+			return;
+		}
 		const sticksOut = rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element);
 		if (sticksOut && this.#openBox) {
 			// Made smaller as a whole, it would keep its height.
@@ -200,6 +208,14 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 
 	/** Lets go of the width that the book wants. Null when the element fits then, else the place that it takes now. */
 	*#freeWidth(element: HTMLElement, rect: DOMRect, isTable: boolean): Rounds<DOMRect | null> {
+		if (isTable) {
+			const { marginLeft, marginRight } = computedStyleOf(element);
+			// Without a width, it would be as narrow as its letters.
+			const width = `calc(100% - ${readPixels(marginLeft) + readPixels(marginRight)}px)`;
+			if (yield* attempt([element], { width }, () => !this.#overflows(boxOf(element)))) {
+				return null;
+			}
+		}
 		const haveLabelsMoved = watchLabels(element);
 		yield;
 		const restoreColumns = isTable ? releaseColumns(element) : null;

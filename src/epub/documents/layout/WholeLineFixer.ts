@@ -12,7 +12,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { nextNode } from "../geometry/nodeOrder.ts";
 import { maxListingWidth } from "./columnsInRow.ts";
-import { computedStyleOf, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
+import { computedStyleOf, readPixels, type StyleValues, setImportant, viewOf } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
 const textBlock = /^(?:dd|dt|figcaption|h[1-6]|li|p)$/;
@@ -65,16 +65,19 @@ type Changes = (readonly [HTMLElement, StyleValues])[];
 /** Coloured code may have a box for each line, or say once more that its lines stay whole. */
 function findBoxedLines(listing: Element): Changes {
 	const width = clientWidthOf(listing);
-	return findAll(listing, ":scope > *, :scope > code > *")
-		.filter(isHtmlElement)
-		.flatMap((part) => {
-			const { display, whiteSpace } = computedStyleOf(part);
-			const isBox = display === "inline-block" && offsetWidthOf(part) > width;
-			const isWhole = parentOf(part) === listing && keepsLines.test(whiteSpace);
-			return isBox || isWhole
-				? [[part, { "white-space": "inherit", ...(isBox ? openLine : {}) }] as const]
-				: [];
-		});
+	const parts = findAll(listing, ":scope > *, :scope > code > *").filter(isHtmlElement);
+	const isLong = (part: HTMLElement) =>
+		offsetWidthOf(part) > width && computedStyleOf(part).display === "inline-block";
+	const isOneLong = parts.some(isLong);
+	return parts.flatMap((part) => {
+		const { display, left, whiteSpace } = computedStyleOf(part);
+		// With their numbers, all begin at the same place.
+		const isBox = isLong(part) || (isOneLong && display === "inline-block" && readPixels(left) < 0);
+		const isWhole = parentOf(part) === listing && keepsLines.test(whiteSpace);
+		return isBox || isWhole
+			? [[part, { "white-space": "inherit", ...(isBox ? openLine : {}) }] as const]
+			: [];
+	});
 }
 
 function findLongPhrases(block: Element): Changes {

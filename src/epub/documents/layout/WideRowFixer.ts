@@ -6,7 +6,7 @@ import {
 	rootOf,
 	scrollWidthOf,
 } from "../../../core/dom/documentMembers.ts";
-import { findStackedStyles, isInRow, placesItems } from "./columnsInRow.ts";
+import { findStackedStyles, isInRow, placesItems, wholeColumn } from "./columnsInRow.ts";
 import { computedStyleOf, setImportant, tolerance } from "./elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "./runInRounds.ts";
 
@@ -27,7 +27,10 @@ export class WideRowFixer implements ILayoutFixer {
 			return;
 		}
 		const { display, overflowX } = computedStyleOf(element);
-		if (!placesItems(display) || overflowX !== "visible") {
+		const items = Array.from(childElementsOf(element));
+		// Those without a table around them.
+		const cells = display === "block" ? items.filter(isCell) : [];
+		if (!(placesItems(display) || cells.length > 0) || overflowX !== "visible") {
 			return;
 		}
 		const { left, right } = boxOf(element);
@@ -35,14 +38,19 @@ export class WideRowFixer implements ILayoutFixer {
 			const box = boxOf(item);
 			return box.left < left - tolerance || box.right > right + tolerance;
 		};
-		if (Array.from(childElementsOf(element)).some((item) => sticksOut(item) && isInRow(item))) {
-			const styles = findStackedStyles(element);
+		if (items.some((item) => sticksOut(item) && isInRow(item))) {
+			const styles =
+				cells.length > 0 ? cells.map((cell) => [cell, wholeColumn] as const) : findStackedStyles(element);
 			yield;
 			for (const [changed, values] of styles) {
 				setImportant(changed, values);
 			}
 		}
 	}
+}
+
+function isCell(element: Element): element is HTMLElement {
+	return isHtmlElement(element) && computedStyleOf(element).display === "table-cell";
 }
 
 function isTooWide(element: Element): boolean {

@@ -1,4 +1,4 @@
-import { rootOf, styleOf } from "../../../core/dom/documentMembers.ts";
+import { boxOf, findAll, rootOf, styleOf } from "../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "./elementStyles.ts";
 
@@ -69,15 +69,27 @@ function capSides(element: HTMLElement): void {
 	if (Object.keys(values).length === 0) {
 		return;
 	}
-	const width = readContentWidth(element);
+	const column = readColumn(element);
+	const notes = findAll(element, "*").filter((part) => isBeside(part, column));
 	const restore = tryImportant(element, values);
-	if (readContentWidth(element) <= width) {
-		// A column of a fixed width stands in the middle.
+	const newColumn = readColumn(element);
+	// A column of a fixed width stands in the middle, and notes may need the margin: they would lie on the text.
+	if (newColumn.width <= column.width || !notes.every((note) => isBeside(note, newColumn))) {
 		restore();
 	}
 }
 
-function readContentWidth(element: HTMLElement): number {
+/** Where the text stands. */
+function readColumn(element: HTMLElement): DOMRect {
 	const { paddingLeft, paddingRight } = computedStyleOf(element);
-	return element.getBoundingClientRect().width - readPixels(paddingLeft) - readPixels(paddingRight);
+	const { left, width } = boxOf(element);
+	const start = readPixels(paddingLeft);
+	return new DOMRect(left + start, 0, width - start - readPixels(paddingRight));
+}
+
+/** Whether an element stands in the margin, and on the page. */
+function isBeside(element: Element, column: DOMRect): boolean {
+	const { left, right, width } = boxOf(element);
+	const isOnPage = width > 0 && left >= 0 && right <= viewOf(element).innerWidth;
+	return isOnPage && (right <= column.left || left >= column.right);
 }

@@ -39,7 +39,7 @@ const longestNumber = 3;
 const word = /\p{L}{3}/u;
 /** Of a column. The rest is its padding. */
 const fullWidth = 0.8;
-const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
+export const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
 const hidden: StyleValues = { display: "none" };
 
 /** Whether a box of this display puts blocks side by side. */

@@ -20,6 +20,11 @@ export function isPlaced({ position }: CSSStyleDeclaration): boolean {
 	return position === "absolute" || position === "fixed";
 }
 
+/** Whether a box lies pages away, where titles for screen readers are hidden. Lines made for wide paper end nearer. */
+export function isFarOutside({ left, right }: Pick<DOMRect, "left" | "right">, pageWidth: number): boolean {
+	return right < -pageWidth || left > 4 * pageWidth;
+}
+
 /** 0 for "auto" and the like. */
 export function readPixels(value: string): number {
 	return Number.parseFloat(value) || 0;

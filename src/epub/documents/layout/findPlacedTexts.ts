@@ -13,7 +13,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { nextNode, nodeAfter } from "../geometry/nodeOrder.ts";
-import { computedStyleOf, isPlaced } from "./elementStyles.ts";
+import { computedStyleOf, isPlaced, readPixels } from "./elementStyles.ts";
 
 /**
  * The texts that a book has placed on a picture or beside each other, where one of them is so long that it covers the
@@ -62,7 +62,11 @@ function isPlacedText(element: HTMLElement): boolean {
 	return isPlaced(style) && isShown && isNonBlankText(textContentOf(element) ?? "");
 }
 
+/** Not where it lies behind the text on purpose, as the large number of a chapter may. */
 function coversNextText(element: HTMLElement, tolerance: number): boolean {
+	if (readPixels(computedStyleOf(element).zIndex) < 0) {
+		return false;
+	}
 	const document = ownerDocumentOf(element);
 	let node = nodeAfter(element, document);
 	while (node && !(isText(node) && isNonBlankText(node.data))) {

@@ -10,7 +10,7 @@ import {
 import { Logger } from "../../../core/logging/Logger.ts";
 import { isNonBlankText } from "../../../core/text/whitespace.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
-import { computedStyleOf, isPlaced, setImportant, tolerance } from "./elementStyles.ts";
+import { computedStyleOf, isFarOutside, isPlaced, setImportant, tolerance } from "./elementStyles.ts";
 
 /** Of the column's width. What is wider than that is no ornament beside the text. */
 const widestOrnament = 0.5;
@@ -52,7 +52,7 @@ export function fixNegativeMargins(document: Document, selectors: readonly strin
 		// Half of their width is a usual margin for placed boxes in the middle.
 		if (isFiller && isHtmlElement(element) && !isPlaced(computedStyleOf(element))) {
 			fillers.push(element);
-		} else if (width > 0 || height > 0) {
+		} else if ((width > 0 || height > 0) && !isFarOutside({ left, right }, column.width)) {
 			// What isn't shown yet has no box.
 			largest = Math.max(
 				largest,

@@ -353,15 +353,59 @@ describe("what sticks out of a page", () => {
 		}
 	});
 
-	it.each(["display: flex", "display: grid; grid-template-columns: 1fr 1fr 1fr"])(
-		"comes one below the other instead of on each other: %s",
+	it("stays where it is an ornament behind a title", async () => {
+		const page = await showPage(
+			'<div id="x"><i>12</i><h2>Title</h2></div>',
+			"#x { position: relative } i { position: absolute; z-index: -1; font-size: 80px; line-height: 1 }",
+		);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
+		expect(rectOf(page, "h2").top).toBeLessThan(rectOf(page, "i").bottom);
+	});
+
+	it.each([
+		"div { display: flex }",
+		"div { display: grid; grid-template-columns: 1fr 1fr 1fr }",
+		"i { display: table-cell }",
+	])("comes one below the other instead of on each other: %s", async (css) => {
+		const items = `<i>${"a".repeat(12)}</i>`.repeat(3);
+		const page = await showPage(`<div>${items}</div>`, css);
+		finishWork(runInRounds([page.documentElement], [new WideRowFixer()]));
+		const boxes = Array.from(page.querySelectorAll("i"), (item) => item.getBoundingClientRect());
+		expect(boxes.map(({ left, width }) => [left, width])).toEqual(Array(3).fill([0, 300]));
+		expect(boxes[2]?.top).toBeGreaterThanOrEqual(boxes[1]?.bottom ?? Number.NaN);
+	});
+
+	it.each(["left: -999em", "right: -999em", "margin-left: -9999px"])(
+		"stays hidden where it stands far outside on purpose: %s",
+		async (place) => {
+			const page = await showPage(
+				`<div><h2>For <i>listeners</i></h2>text</div>`,
+				`h2 { position: absolute; ${place} }`,
+			);
+			fixNegativeMargins(page, ["h2"]);
+			finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+			const { left, right } = rectOf(page, "i");
+			expect(right < 0 || left > 300).toBe(true);
+			expect(rectOf(page, "div").left).toBe(0);
+			expect(getComputedStyle(page.querySelector("div") as Element).fontSize).toBe("16px");
+		},
+	);
+
+	it("fills the room beside its margin where it is a table that should fill the page", async () => {
+		const page = await showPage("<table><tr><td>1<td>2</table>", "table { width: 100%; margin-left: 24px }");
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
+		expect(rectOf(page, "table")).toMatchObject({ left: 24, right: 300 });
+	});
+
+	it.each(["position: absolute; right: 0; width: 80px", "float: right; width: 80px; margin-right: -90px"])(
+		"keeps its margin where it is a note beside the text: %s",
 		async (style) => {
-			const items = `<i>${"a".repeat(12)}</i>`.repeat(3);
-			const page = await showPage(`<div style="${style}">${items}</div>`);
-			finishWork(runInRounds([page.documentElement], [new WideRowFixer()]));
-			const boxes = Array.from(page.querySelectorAll("i"), (item) => item.getBoundingClientRect());
-			expect(boxes.map(({ left, width }) => [left, width])).toEqual(Array(3).fill([0, 300]));
-			expect(boxes[2]?.top).toBeGreaterThanOrEqual(boxes[1]?.bottom ?? Number.NaN);
+			const css = `body { position: relative; padding-right: 100px } i { ${style} }`;
+			const page = await showPage(`<p>${"word ".repeat(20)}<i>note</i></p>`, css);
+			capSideSpace(page);
+			const { left, right } = rectOf(page, "i");
+			expect(left).toBeGreaterThanOrEqual(rectOf(page, "p").right);
+			expect(right).toBeLessThanOrEqual(300);
 		},
 	);
 
@@ -496,6 +540,17 @@ describe("what sticks out of a page", () => {
 		expect(height).toBeGreaterThan(40);
 		expect(left).toBeGreaterThanOrEqual(0);
 		expect(right).toBeLessThanOrEqual(300);
+	});
+
+	it("keeps the lines of numbered code aligned when one of them is too long", async () => {
+		const lines = ["call()", "b".repeat(40)].map((line) => `<span>1 <b>${line}</b></span>`).join("\n");
+		const page = await showPage(
+			`<pre><code>${lines}</code></pre>`,
+			"span { display: inline-block; position: relative; left: -40px }",
+		);
+		finishWork(runInRounds([page.documentElement], [new WholeLineFixer(), new HorizontalOverflowFixer()]));
+		const lefts = Array.from(page.querySelectorAll("span"), (line) => line.getBoundingClientRect().left);
+		expect(lefts).toEqual([0, 0]);
 	});
 
 	it("gets room from the indents of lists in lists, which stay aligned", async () => {
