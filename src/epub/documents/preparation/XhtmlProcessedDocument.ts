@@ -122,7 +122,7 @@ export class XhtmlProcessedDocument extends ProcessedDocument<XhtmlDocumentParts
 		}
 		if (isReflowable) {
 			if (style.fontSizeScaleFactor !== 1) {
-				third.push(new FontScalePlugin(style.fontSizeScaleFactor));
+				third.push(new FontScalePlugin(style.fontSizeScaleFactor, this.getSourceDocument()));
 			}
 			if (style.lineHeightScaleFactor !== 1) {
 				third.push(new LineHeightScalePlugin(style.lineHeightScaleFactor));
