@@ -155,7 +155,7 @@ export const benchmarks: Benchmark[] = [
 				);
 				job.addPass([new ImportPlugin()]);
 				job.addPass([new VendorUnprefixerPlugin(), new VhToPxPlugin(600)]);
-				job.addPass([new FontScalePlugin(1.2)]);
+				job.addPass([new FontScalePlugin(1.2, document)]);
 				job.addPass([new PageBackgroundGetterPlugin(), new NegativeMarginDetectorPlugin()]);
 				job.addPass([new UrlLoaderPlugin(false, false)]);
 				await job.run(true);

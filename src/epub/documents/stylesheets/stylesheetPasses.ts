@@ -165,7 +165,8 @@ function listBaseStyles(chapter: StyledChapter): IStylesheetPlugin[] {
 }
 
 /** Colours, sizes and lines as the reader has set them. */
-function listWishesOfReader({ readerDocument, context, options, text }: StyledChapter): IStylesheetPlugin[] {
+function listWishesOfReader(chapter: StyledChapter): IStylesheetPlugin[] {
+	const { readerDocument, sourceDocument, context, options, text } = chapter;
 	const palette = text && getPalette(readerDocument, context, options);
 	const { fontSizeScaleFactor, lineHeightScaleFactor, textAlignment } =
 		context.getReaderViewOptions().publicationStyleOptions;
@@ -180,7 +181,7 @@ function listWishesOfReader({ readerDocument, context, options, text }: StyledCh
 	}
 	return [
 		...colours,
-		...(fontSizeScaleFactor === 1 ? [] : [new FontScalePlugin(fontSizeScaleFactor)]),
+		...(fontSizeScaleFactor === 1 ? [] : [new FontScalePlugin(fontSizeScaleFactor, sourceDocument)]),
 		...(lineHeightScaleFactor === 1 ? [] : [new LineHeightScalePlugin(lineHeightScaleFactor)]),
 		...(textAlignment ? [new TextAlignPlugin(textAlignment)] : []),
 	];

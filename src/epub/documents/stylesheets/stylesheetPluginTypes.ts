@@ -26,7 +26,8 @@ export interface StylesheetPluginOptions {
 		/** Of the book's fonts, only what the styles themselves write with is needed. */
 		isTextless?: true;
 	};
-	fontScale: { scaleFactor: number };
+	/** The classes are those of the chapter's root: converters give it one with a size. */
+	fontScale: { scaleFactor: number; rootClasses: readonly string[] };
 	forceOpaqueDocumentBackground: null;
 	import: null;
 	lineHeightScale: { scaleFactor: number };

@@ -50,8 +50,8 @@ export class FirstPseudoSelectorRewriterPlugin extends FixedPlugin<"firstPseudoS
 }
 
 export class FontScalePlugin extends FixedPlugin<"fontScale"> {
-	constructor(scaleFactor: number) {
-		super("fontScale", { scaleFactor });
+	constructor(scaleFactor: number, document: Document) {
+		super("fontScale", { scaleFactor, rootClasses: classesOf(rootOf(document)) });
 	}
 }
 
@@ -96,8 +96,7 @@ export class TurnVerticalSpacingPlugin extends FixedPlugin<"turnVerticalSpacing"
 	constructor(document: Document) {
 		const root = rootOf(document);
 		const elements = root ? [root, ...findAll(root, "body")] : [];
-		const rootClasses = elements.flatMap((element) => (getAttribute(element, "class") ?? "").split(/\s+/));
-		super("turnVerticalSpacing", { rootClasses });
+		super("turnVerticalSpacing", { rootClasses: elements.flatMap(classesOf) });
 	}
 }
 
@@ -180,4 +179,8 @@ export class TouchActionPlugin implements IStylesheetPlugin {
 			},
 		};
 	}
+}
+
+function classesOf(element: Element | null): string[] {
+	return ((element && getAttribute(element, "class")) ?? "").split(/\s+/).filter(Boolean);
 }

@@ -97,14 +97,15 @@ export function findNamespaces(components: readonly CssComponentValue[]) {
 	return prefixes;
 }
 
-/** Those selectors of a list that name the root element; empty when there are none. */
-export function toRootSelector(selector: string): string {
+/** Those selectors of a list that name the root element, be it by a class; empty when there are none. */
+export function toRootSelector(selector: string, rootClasses: readonly string[]): string {
+	const rootNames = ["*", ...rootClasses.map((name) => `.${name}`)];
 	// Most rules are about other elements: don't cut them up.
-	if (!/html|:root|\*/i.test(selector)) {
+	if (!/html|:root/i.test(selector) && !rootNames.some((name) => selector.includes(name))) {
 		return "";
 	}
 	return splitList(selector)
-		.map((part) => (part === "*" ? ":where(:root)" : part))
+		.map((part) => (rootNames.includes(part) ? `${part}:where(:root)` : part))
 		.filter(isRootSelector)
 		.join(", ");
 }
@@ -115,7 +116,7 @@ function isRootSelector(selector: string): boolean {
 	const isHtml = first?.kind === "ident" && first.value.toLowerCase() === "html";
 	const pseudos = findPseudos(components);
 	return (
-		(isHtml || selector === ":where(:root)" || pseudos.some(({ name }) => name === "root")) &&
+		(isHtml || selector.endsWith(":where(:root)") || pseudos.some(({ name }) => name === "root")) &&
 		!pseudos.some(({ isElement }) => isElement) &&
 		!components.some((component) => isCombinator(component))
 	);

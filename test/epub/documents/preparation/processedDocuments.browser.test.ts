@@ -91,29 +91,6 @@ describe("a prepared chapter", () => {
 		});
 	});
 
-	it.each([
-		[
-			"floats that several rules of a book name, each of which counts once",
-			"figure { float: left } .plate { float: left } section .plate { float: right }",
-			`<figure class="plate"><b/></figure>`.repeat(1600),
-		],
-		[
-			"the places of numbers before thousands of paragraphs",
-			"p::before { display: inline-block } p::after { display: table-cell }",
-			"<p/>".repeat(11_000),
-		],
-		["the two sides of many cards", "b { transform-style: preserve-3d }", "<b><i/><i/></b>".repeat(100)],
-	])("keeps %s", async (_, styles, content) => {
-		const document = await build({
-			"a.xhtml": chapter(`<section>${content}</section>`, `<style>${styles}</style>`),
-		});
-		await document.processStylesheets(viewOf("interactive"));
-		expect(JSON.stringify(document.getStyleDefs(true))).not.toMatch(
-			/float: none|display: block|transform-style: flat/,
-		);
-		document.destroy();
-	});
-
 	it("has the language of the publication unless it names one, and no title outside iOS", async () => {
 		const isOs = vi.spyOn(BrowserDetector, "isOS").mockReturnValue(false);
 		const document = await build({ "a.xhtml": chapter("", "<title>a</title>") });

@@ -57,6 +57,7 @@ async function run<Name extends StylesheetPluginName>(
 }
 
 describe("plugins that rewrite declarations and selectors", () => {
+	const larger = { scaleFactor: 2, rootClasses: ["root"] };
 	const palette = {
 		accent: "#00f",
 		backgroundDark: "#222",
@@ -72,34 +73,25 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"a{height:calc(50vh - 1px);top:-5DVH;width:5vw}",
 			"a {height: calc(320px - 1px);top: -32px;width: 5vw}",
 		],
+		["fontScale", larger, "p{font-size:10px;line-height:12pt}", "p {font-size: 20px;line-height: 24pt}"],
+		["fontScale", larger, "p{font:bold 10px/1.5em 'A 3px'}", "p {font: bold 20px/1.5em 'A 3px'}"],
+		["fontScale", larger, "p{font-size:.9em}q{font-size:small}", "p {font-size: .9em} q {font-size: 26px}"],
+		["fontScale", larger, "html,body{font-size:90%}", "html,body {font-size: 90%} html {font-size: 180%}"],
 		[
 			"fontScale",
-			{ scaleFactor: 2 },
-			"p{font-size:10px;line-height:12pt}",
-			"p {font-size: 20px;line-height: 24pt}",
-		],
-		["fontScale", { scaleFactor: 2 }, "p{font:bold 10px/1.5em 'A 3px'}", "p {font: bold 20px/1.5em 'A 3px'}"],
-		[
-			"fontScale",
-			{ scaleFactor: 2 },
-			"p{font-size:.9em}q{font-size:small}",
-			"p {font-size: .9em} q {font-size: 26px}",
+			larger,
+			".root,b{font-size:1em}.root p,.roots{font-size:2em}",
+			".root,b {font-size: 1em} .root:where(:root) {font-size: 2em} .root p,.roots {font-size: 2em}",
 		],
 		[
 			"fontScale",
-			{ scaleFactor: 2 },
-			"html,body{font-size:90%}",
-			"html,body {font-size: 90%} html {font-size: 180%}",
-		],
-		[
-			"fontScale",
-			{ scaleFactor: 2 },
+			larger,
 			"body{font-size:medium;border-width:medium}",
 			"body {font-size: 100%;border-width: medium}",
 		],
 		[
 			"fontScale",
-			{ scaleFactor: 2 },
+			larger,
 			":root{--a:10px;--b:var(--a)}p{font-size:var(--b)}q{width:var(--a)}",
 			":root {--a: 10px;--a-lumestra-size: 20px;--b: var(--a);--b-lumestra-size: var(--a-lumestra-size)} " +
 				"p {font-size: var(--b-lumestra-size)} q {width: var(--a)}",
@@ -283,7 +275,7 @@ describe("plugins that rewrite declarations and selectors", () => {
 	});
 
 	it("also rewrite style attributes", async () => {
-		const { attribute } = await run("fontScale", { scaleFactor: 2 }, "", {
+		const { attribute } = await run("fontScale", larger, "", {
 			attribute: "font-size:10px;top:1px",
 		});
 		expect(attribute).toBe("font-size: 20px;top: 1px");

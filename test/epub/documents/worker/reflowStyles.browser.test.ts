@@ -110,7 +110,7 @@ it("scales text once, however the sizes are written", async () => {
 		"html, body {font-size: 75%} .px {font-size: 10px} .em {font-size: 2em} .rem {font-size: 1rem}",
 		"<p>a<p class=px>b<p class=em>c<p class=rem>d",
 		[
-			{ name: "fontScale", options: { scaleFactor: 2 } },
+			{ name: "fontScale", options: { scaleFactor: 2, rootClasses: [] } },
 			{ name: "lineHeightScale", options: { scaleFactor: 1.5 } },
 		],
 	);

@@ -424,6 +424,8 @@ describe("what a page end splits", () => {
 		"li:nth-child(2n)",
 		"li:not(:nth-last-child(3n))",
 		".b:nth-of-type(n + 30)",
+		"li:last-of-type",
+		"li:not(:first-of-type)",
 		"h2 ~ li",
 		"h2 ~ li + .b::before",
 	])("counts the siblings of the whole chapter in %s", async (selector) => {

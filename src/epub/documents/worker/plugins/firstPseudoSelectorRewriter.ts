@@ -10,11 +10,8 @@ const noLastChild = ":not(:where([data-lumestra-fragmented-at-end] > :not([data-
 
 const additions = new Map([
 	["first-child", noFirstChild],
-	["first-of-type", noFirstChild],
 	["last-child", noLastChild],
-	["last-of-type", noLastChild],
 	["only-child", noFirstChild + noLastChild],
-	["only-of-type", noFirstChild + noLastChild],
 ]);
 
 /**

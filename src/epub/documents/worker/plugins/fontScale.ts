@@ -27,8 +27,8 @@ const isRelative: IsScaled = (unit) => !absoluteUnit.test(unit);
  * Scales the root and all sizes that don't count from it. Line heights in absolute units grow with the text, or
  * its lines would overlap.
  */
-export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor }) => {
-	keepCodeSmall(styles);
+export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor, rootClasses }) => {
+	keepCodeSmall(styles, rootClasses);
 	const sizes = new CustomPropertyCopies(styles, "size", (value) =>
 		scaleLengths(value, scaleFactor, isAbsolute),
 	);
@@ -43,7 +43,7 @@ export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor }
 		scaleLengths(value, scaleFactor, isRelative),
 	);
 	styles.insertBehind((rule) => {
-		const selector = toRootSelector(rule.selector);
+		const selector = toRootSelector(rule.selector, rootClasses);
 		if (!selector) {
 			return null;
 		}
@@ -57,14 +57,14 @@ export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor }
 };
 
 /** Browsers make code smaller than the text around it, but not where the text has its size in pixels. */
-function keepCodeSmall(styles: DocumentStyles): void {
+function keepCodeSmall(styles: DocumentStyles, rootClasses: readonly string[]): void {
 	const rules: CssStyleRule[] = [];
 	styles.forEachRule((rule) => {
 		if (rule.kind === "style" && rule.declarations.some(({ name }) => /^font(?:-size)?$/.test(name))) {
 			rules.push(rule);
 		}
 	});
-	const isRootPlain = rules.every(({ selector }) => !toRootSelector(selector));
+	const isRootPlain = rules.every(({ selector }) => !toRootSelector(selector, rootClasses));
 	for (const { declarations } of rules.filter(({ selector }) => isRootPlain && selector === "body")) {
 		for (const declaration of declarations) {
 			if (declaration.name === "font-size" && declaration.value === "medium") {

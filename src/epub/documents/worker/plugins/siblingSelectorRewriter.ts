@@ -13,14 +13,22 @@ const elementName = /(?:^|[\s>+~,(])([a-z][\w-]*)(?:[.#][\w.#-]*)?:$/i;
 export const siblingSelectorRewriter: StylesheetPlugin<"siblingSelectorRewriter"> = (styles) => {
 	const marked: string[] = [];
 	styles.forEachRule((rule) => {
-		if (rule.kind === "style" && /:nth-|~(?!=)/i.test(rule.selector)) {
-			rule.selector = splitList(rule.selector)
+		if (rule.kind === "style" && /:nth-|-of-type|~(?!=)/i.test(rule.selector)) {
+			rule.selector = splitList(countKinds(rule.selector))
 				.map((selector) => rewriteFollowers(rewritePlaces(selector, marked), marked))
 				.join(", ");
 		}
 	});
 	return { siblingSelectors: marked };
 };
+
+/** `p:last-of-type` becomes `p:nth-last-of-type(1)`. */
+function countKinds(selector: string): string {
+	return selector
+		.replace(/:only-of-type\b/gi, ":first-of-type:where(:last-of-type)")
+		.replace(/:first-of-type\b/gi, ":nth-of-type(1)")
+		.replace(/:last-of-type\b/gi, ":nth-last-of-type(1)");
+}
 
 /** `tr:nth-child(2)` becomes `tr:is(:nth-child(2):not(…), [mark])`. */
 function rewritePlaces(selector: string, marked: string[]): string {
