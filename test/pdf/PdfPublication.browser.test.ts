@@ -54,21 +54,23 @@ describe("A PDF file", () => {
 	});
 
 	it("shows each page's own text on a picture that pages share", async () => {
-		const heights = [700, 400, 100];
-		const pages = heights.map((y) => ({ texts: [{ text: "Lamp", x: 100, y, size: 60 }] }));
+		const heights = [700, 400];
+		const pages = heights.map((y) => ({ texts: [{ ...text, y }] }));
 		publication = await openPdf(createPdf({ pages, hasSharedPicture: true }));
-		const document = publication._getPdfDocumentProxy();
-		const findText = async (number: number) => {
-			const canvas = Object.assign(window.document.createElement("canvas"), { width: 600, height: 800 });
+		const contexts: CanvasRenderingContext2D[] = [];
+		for (const number of [1, 2]) {
+			const canvas = Object.assign(document.createElement("canvas"), { width: 600, height: 800 });
 			const canvasContext = canvas.getContext("2d") as CanvasRenderingContext2D;
-			const page = await document.getPage(number);
+			const page = await publication._getPdfDocumentProxy().getPage(number);
 			const viewport = page.getViewport({ scale: 1 });
 			await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
-			return heights.filter((y) =>
-				canvasContext.getImageData(100, 760 - y, 200, 40).data.some((value) => value < 100),
-			);
-		};
-		expect([await findText(1), await findText(2), await findText(3)]).toEqual([[700], [400], [100]]);
+			contexts.push(canvasContext);
+		}
+		// Reading pixels before the second page is drawn would hide the fault.
+		const isDark = (context: CanvasRenderingContext2D, y: number) =>
+			context.getImageData(100, 780 - y, 50, 20).data.some((value) => value < 100);
+		const found = contexts.map((context) => heights.filter((y) => isDark(context, y)));
+		expect(found).toEqual([[700], [400]]);
 	});
 
 	it("goes on when a chunk fails while it is read", async () => {

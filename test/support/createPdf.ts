@@ -62,9 +62,9 @@ export function createPdf(parts: PdfParts): Uint8Array {
 	const unicode = parts.isHebrew ? `/ToUnicode ${add(stream(hebrew))}` : "";
 	const font = add(`<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica ${unicode} >>`);
 	const picture =
-		"/Type /XObject /Subtype /Image /Width 600 /Height 500 /ColorSpace /DeviceGray /BitsPerComponent 1 /Decode [1 0]";
+		"/Type /XObject /Subtype /Image /Width 600 /Height 800 /ColorSpace /DeviceGray /BitsPerComponent 1 /Decode [1 0]";
 	const pictures = parts.hasSharedPicture
-		? `/XObject << /P1 ${add(`<< ${picture} /Length 37500 >>\nstream\n${"\0".repeat(37500)}\nendstream`)} >>`
+		? `/XObject << /P1 ${add(`<< ${picture} /Length 60000 >>\nstream\n${"\0".repeat(60000)}\nendstream`)} >>`
 		: "";
 	const pages = parts.pages.map(() => reserve());
 	const explicit = (index: number) => `[${pages[index]} 0 R /Fit]`;
