@@ -32,9 +32,6 @@ import {
 } from "./IdpfObfuscationEncryptionMethod.ts";
 import { isTransferFailure } from "./isTransferFailure.ts";
 
-/** Readers see the first that can be read. */
-const mostPackages = 10;
-
 /** An EPUB container: its publications, and its files as they are after decryption. */
 export class EpubOcfResourceProvider implements IResourceProvider {
 	readonly #backing: IResourceProvider;
@@ -250,8 +247,7 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 	#findUnlistedPackagePaths(listedPaths: readonly string[]): string[] {
 		return (this.getResourceManifest() ?? [])
 			.map(({ pathRelativeToBaseUrl }) => pathRelativeToBaseUrl ?? "")
-			.filter((path) => /(?:^|\/)(?!\._)[^/]*\.opf$/i.test(path) && !listedPaths.includes(path))
-			.slice(0, mostPackages);
+			.filter((path) => /(?:^|\/)(?!\._)[^/]*\.opf$/i.test(path) && !listedPaths.includes(path));
 	}
 
 	async #loadPublication(
@@ -330,8 +326,7 @@ function findPackagePaths(container: Document): string[] {
 	return Array.from(container.getElementsByTagNameNS("*", "rootfile"))
 		.filter((element) => element.getAttribute("media-type") === MediaType.APPLICATION_OPF_PACKAGE)
 		.map((element) => element.getAttribute("full-path") ?? "")
-		.filter((path) => path !== "")
-		.slice(0, mostPackages);
+		.filter((path) => path !== "");
 }
 
 /** Depends on the container and the package's path in it, not on what the package says. */

@@ -8,9 +8,6 @@ import type { ContainerFiles } from "./ContainerFiles.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { isOpfElement, readWords } from "./opfElements.ts";
 
-/** Of one item. Each item of the spine has them searched anew. */
-const mostFallbacks = 20;
-
 /** The page gets to do something else after so many. Hardly a book has them. */
 const itemsAtOnce = 10_000;
 
@@ -155,7 +152,7 @@ export class EpubOpfManifest {
 		}
 		const visited = new Set([item.id]);
 		let id = this.#byId.get(item.id)?.element.getAttribute("fallback");
-		while (id && !visited.has(id) && visited.size <= mostFallbacks) {
+		while (id && !visited.has(id)) {
 			visited.add(id);
 			const fallback = this.#byId.get(id);
 			if (fallback && mediaTypes.has(fallback.mediaType)) {

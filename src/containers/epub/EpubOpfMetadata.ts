@@ -25,12 +25,6 @@ const olderDublinCore = "http://purl.org/dc/elements/1.0/";
 /** Elements whose places in the list of entries are remembered. */
 type IndexedElement = "identifier" | "language" | "title";
 
-/** Statements about statements about statements. Apps can't read records that hold each other by the thousand. */
-const deepestRefinement = 10;
-
-/** With all that stands inside statements. Apps are told of all at once. */
-const mostElements = 20_000;
-
 /** Reads the metadata of EPUB 2 and EPUB 3 packages into one form. */
 export class EpubOpfMetadata {
 	readonly #entries: IEpubMetadataEntry[] = [];
@@ -55,7 +49,7 @@ export class EpubOpfMetadata {
 
 		const refinements: Element[] = [];
 		let last: Element | null = null;
-		for (const element of Array.from(metadata.getElementsByTagName("*")).slice(0, mostElements)) {
+		for (const element of Array.from(metadata.getElementsByTagName("*"))) {
 			const isMeta = isOpfElement(element, "meta");
 			// What stands inside a statement is its text, which would be read anew on each level.
 			if ((!isMeta && !isDublinCore(element)) || last?.contains(element)) {
@@ -134,7 +128,9 @@ export class EpubOpfMetadata {
 	/** Refinements can refine each other, and stand in any order: each round finds the places of those a level deeper. */
 	#attachRefinements(refinements: readonly Element[]): void {
 		let waiting = refinements.filter(isRefinement);
-		for (let level = 0; level < deepestRefinement && waiting.length > 0; level++) {
+		let lastCount = Number.POSITIVE_INFINITY;
+		while (waiting.length < lastCount) {
+			lastCount = waiting.length;
 			const targets = waiting.map((element) => this.#entriesById.get(getRefinedId(element)));
 			waiting = waiting.filter((element, index) => {
 				const target = targets[index];

@@ -2,9 +2,6 @@ import { Logger } from "../../core/logging/Logger.ts";
 import { EpubPublicationError, EpubPublicationErrorType } from "./EpubPublicationError.ts";
 import { isOpfElement, readWords } from "./opfElements.ts";
 
-/** Apps are told of all at once. */
-const mostDocuments = 30_000;
-
 /** A place in the reading order. */
 export interface EpubOpfSpineItemRef {
 	idref: string;
@@ -20,9 +17,9 @@ export class EpubOpfSpine {
 
 	constructor(element: Element) {
 		this.element = element;
-		this.itemRefs = Array.from(element.children)
-			.slice(0, mostDocuments)
-			.flatMap((child, position) => (isOpfElement(child, "itemref") ? createItemRef(child, position) : []));
+		this.itemRefs = Array.from(element.children).flatMap((child, position) =>
+			isOpfElement(child, "itemref") ? createItemRef(child, position) : [],
+		);
 	}
 
 	getPageProgressionDirection(): string {

@@ -19,13 +19,7 @@ export function isOpfElement(element: Element, localName: string): boolean {
 	);
 }
 
-/** In characters. Packages use a dozen words. */
-const longestList = 2000;
-
 /** The words of an attribute such as `properties`. */
 export function readWords(element: Element, attributeName: string): string[] {
-	return (element.getAttribute(attributeName) ?? "")
-		.slice(0, longestList)
-		.split(/\s+/)
-		.filter((word) => word !== "");
+	return (element.getAttribute(attributeName) ?? "").split(/\s+/).filter((word) => word !== "");
 }

@@ -63,7 +63,7 @@ describe("metadata", () => {
 			["Invalid EPUB 3 subexpression meta element"],
 		],
 		[
-			"what stands inside a statement is its text, and refinements go ten levels deep",
+			"what stands inside a statement is its text, and refinements go deep",
 			{
 				metadata: `<dc:title id="r10">A <dc:subject>B</dc:subject></dc:title>${Array.from(
 					{ length: 12 },
@@ -71,7 +71,7 @@ describe("metadata", () => {
 						`<meta id="r${11 - level - 2}" refines="#r${11 - level - 1}" property="role">x</meta>`,
 				).join("")}`,
 			},
-			[`1.1|title=A B${" (#|role=x".repeat(10)}${")".repeat(10)}`],
+			[`1.1|title=A B${" (#|role=x".repeat(12)}${")".repeat(12)}`],
 			[],
 		],
 		[

@@ -24,9 +24,6 @@ type FetchModule = (url: URL) => Promise<string | null>;
 /** Also finds what only looks like an import, in a comment or a text. It counts when the book has such a file. */
 const importPattern = /(\b(?:from|import)\s*(?:\(\s*)?)(["'])(\.{0,2}\/[^"'\n]+)\2/g;
 
-/** The chapter waits for them. No honest one has more. */
-const maxFiles = 300;
-
 /**
  * Writes what modules import into their scripts, each text before the first that needs it. From a sandboxed frame no address
  * leads to the book's files, so they name each other by their numbers.
@@ -67,12 +64,12 @@ async function loadImports(
 	fetchModule: FetchModule,
 ): Promise<void> {
 	const names = new Set(Array.from(text.matchAll(importPattern), ([, , , name = ""]) => name));
-	const loading = [...names].slice(0, maxFiles).map(async (name) => {
+	const loading = Array.from(names, async (name) => {
 		const url = URLUtils.resolveOrNull(name, base);
-		const isNew = url !== null && !files.has(url.href);
-		if (!url || (isNew && files.size >= maxFiles)) {
+		if (!url) {
 			return;
 		}
+		const isNew = !files.has(url.href);
 		const module = await getOrCreate(files, url.href, async () => {
 			const content = await fetchModule(url);
 			return content === null ? null : createModule(url, content);
