@@ -128,8 +128,9 @@ export class EpubOpfMetadata {
 	/** Refinements can refine each other, and stand in any order: each round finds the places of those a level deeper. */
 	#attachRefinements(refinements: readonly Element[]): void {
 		let waiting = refinements.filter(isRefinement);
-		for (let before = Number.POSITIVE_INFINITY; waiting.length < before; ) {
-			before = waiting.length;
+		let lastCount = Number.POSITIVE_INFINITY;
+		while (waiting.length < lastCount) {
+			lastCount = waiting.length;
 			const targets = waiting.map((element) => this.#entriesById.get(getRefinedId(element)));
 			waiting = waiting.filter((element, index) => {
 				const target = targets[index];

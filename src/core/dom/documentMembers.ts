@@ -108,10 +108,6 @@ export function clearChildren(node: Node): void {
 	}
 }
 
-export function attributeNamesOf(element: Element): string[] {
-	return Element.prototype.getAttributeNames.call(element);
-}
-
 export function getAttribute(element: Element, name: string): string | null {
 	return Element.prototype.getAttribute.call(element, name);
 }
@@ -160,11 +156,6 @@ export function countAll(root: Element, selector: string): number {
 }
 
 /** Those in CDATA sections as well. */
-export function findTexts(root: Node): Text[] {
-	return [...walkTexts(root)];
-}
-
-/** For who may have seen enough before the last one. */
 export function* walkTexts(root: Node): Generator<Text> {
 	const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_CDATA_SECTION);
 	while (walker.nextNode()) {

@@ -32,11 +32,6 @@ export function percentDecode(text: string): string {
 		return toScalarValues(text);
 	}
 	decoder ??= new TextDecoder();
-	return decoder.decode(percentDecodeToBytes(text));
-}
-
-/** The same for what needn't be a text. */
-export function percentDecodeToBytes(text: string): Uint8Array {
 	const bytes = encodeUtf8(text);
 	let length = 0;
 	for (let index = 0; index < bytes.length; index++) {
@@ -51,7 +46,7 @@ export function percentDecodeToBytes(text: string): Uint8Array {
 		}
 		bytes[length++] = byte;
 	}
-	return bytes.subarray(0, length);
+	return decoder.decode(bytes.subarray(0, length));
 }
 
 /** The value of an ASCII hexadecimal digit, or -1. */

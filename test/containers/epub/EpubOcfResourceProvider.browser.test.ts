@@ -188,11 +188,8 @@ describe("opening a container", () => {
 			{ length: 12_000 },
 			(_, i) => `<item id="i${i}" href="${i}" media-type="a/b"/>`,
 		);
-		const { container } = await createBook({ manifest: manifest.join("") });
-		const publications = container.getPublications();
-		expect(publications.map((book) => book.getEpubResourceProvider().getResourceManifest().length)).toEqual([
-			12_000,
-		]);
+		const { publication } = await createBook({ manifest: manifest.join("") });
+		expect(publication.getEpubResourceProvider().getResourceManifest()).toHaveLength(12_000);
 	});
 
 	it("that has no list of packages fails, and lets go of the archive", async () => {

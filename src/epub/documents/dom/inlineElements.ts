@@ -12,9 +12,6 @@ const furtherInlineElements: ReadonlySet<string> = new Set(
 	),
 );
 
-/** Finds all of them. */
-export const inlineSelector = [...inlineElements, ...furtherInlineElements].join(", ");
-
 export function isInline(element: Element): boolean {
 	const name = localNameOf(element);
 	return inlineElements.has(name) || furtherInlineElements.has(name);

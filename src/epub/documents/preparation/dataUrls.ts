@@ -1,4 +1,4 @@
-import { percentDecode, percentDecodeToBytes } from "../../../core/url/percentEncoding.ts";
+import { percentDecode } from "../../../core/url/percentEncoding.ts";
 import { Base64 } from "../../../core/util/Base64.ts";
 
 /** The media type written in a data URL; the empty text when it has none, or the text is no data URL. */
@@ -21,11 +21,4 @@ export function readBase64Url(url: string): Uint8Array | null {
 	} catch {
 		return new Uint8Array();
 	}
-}
-
-/** What a data URL holds, in Base64 or not. */
-export function readDataUrl(url: string): Uint8Array {
-	// Browsers drop these wherever they stand.
-	const plain = url.replace(/[\t\n\r]/g, "");
-	return readBase64Url(plain) ?? percentDecodeToBytes(plain.slice(plain.indexOf(",") + 1));
 }

@@ -64,12 +64,12 @@ async function loadImports(
 	fetchModule: FetchModule,
 ): Promise<void> {
 	const names = new Set(Array.from(text.matchAll(importPattern), ([, , , name = ""]) => name));
-	const loading = [...names].map(async (name) => {
+	const loading = Array.from(names, async (name) => {
 		const url = URLUtils.resolveOrNull(name, base);
-		const isNew = url !== null && !files.has(url.href);
 		if (!url) {
 			return;
 		}
+		const isNew = !files.has(url.href);
 		const module = await getOrCreate(files, url.href, async () => {
 			const content = await fetchModule(url);
 			return content === null ? null : createModule(url, content);
