@@ -1,4 +1,4 @@
-import { measureElements } from "../src/epub/documents/layout/measureElements.ts";
+import { measureElements } from "../src/epub/documents/longChapters/measureElements.ts";
 import { DeferredContent } from "../src/epub/publication/pages/DeferredContent.ts";
 import { IframeReflowDocument } from "../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../src/epub/publication/reflow/ReflowEngineProvider.ts";

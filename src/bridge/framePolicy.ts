@@ -1,7 +1,7 @@
 import { Logger } from "../core/logging/Logger.ts";
 import type { IReaderPublication } from "../engine/contracts/publication.ts";
 import type { IEpubReaderPublicationOptions } from "../epub/contracts.ts";
-import { isRemoteAllowed } from "../epub/documents/preparation/iframeScripting.ts";
+import { isRemoteAllowed } from "../epub/documents/preparation/scripts/iframeScripting.ts";
 
 let isInForce = false;
 

@@ -8,7 +8,7 @@ import { URLUtils } from "../../../core/url/URLUtils.ts";
 import type { IEngineEventMediaResource } from "../../../engine/events/inputEvents.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
+import type { MediaSourceRecord } from "../preparation/processors/MediaSourceProcessor.ts";
 import { type AttributeReader, readImageSource, readMediaSources } from "./mediaSources.ts";
 
 /** A longer one would choke the bridge. */

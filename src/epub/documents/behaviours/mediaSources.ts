@@ -1,4 +1,4 @@
-import type { MediaSourceRecord } from "../preparation/MediaSourceProcessor.ts";
+import type { MediaSourceRecord } from "../preparation/processors/MediaSourceProcessor.ts";
 
 const mediaSourcesAttribute = "data-lumestra-media-sources";
 const imageSourceAttribute = "data-lumestra-image-src";

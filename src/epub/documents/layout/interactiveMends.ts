@@ -1,10 +1,10 @@
-import { alignListings } from "./alignListings.ts";
-import { capSideSpace } from "./capSideSpace.ts";
-import { fixMediaSizes } from "./fixMediaSizes.ts";
-import { fixNarrowFloats } from "./fixNarrowFloats.ts";
-import { HorizontalOverflowFixer } from "./HorizontalOverflowFixer.ts";
-import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import type { ChapterMends } from "./mendLayout.ts";
+import { fixMediaSizes } from "./pictures/fixMediaSizes.ts";
+import { fixNarrowFloats } from "./pictures/fixNarrowFloats.ts";
+import { alignListings } from "./width/alignListings.ts";
+import { capSideSpace } from "./width/capSideSpace.ts";
+import { HorizontalOverflowFixer } from "./width/HorizontalOverflowFixer.ts";
+import { MarginOverflowFixer } from "./width/MarginOverflowFixer.ts";
 
 /** For chapters that run their scripts. Each of them holds a copy of this file, so it does without what few books need. */
 export const interactiveMends: ChapterMends = {

@@ -1,22 +1,22 @@
-import { alignListings } from "./alignListings.ts";
-import { capSideSpace } from "./capSideSpace.ts";
-import { fixDrawingHeights } from "./fixDrawingHeights.ts";
-import { fixMediaSizes } from "./fixMediaSizes.ts";
-import { fixNarrowFloats } from "./fixNarrowFloats.ts";
-import { fixNegativeMargins } from "./fixNegativeMargins.ts";
-import { fixPicturesInColumn } from "./fixPicturesInColumn.ts";
-import { HorizontalOverflowFixer } from "./HorizontalOverflowFixer.ts";
-import { keepNumbersOffText } from "./keepNumbersOffText.ts";
-import { LineStartFixer } from "./LineStartFixer.ts";
-import { ListIndentFixer } from "./ListIndentFixer.ts";
-import { MarginOverflowFixer } from "./MarginOverflowFixer.ts";
 import type { ChapterMends } from "./mendLayout.ts";
-import { heightenBox } from "./openBox.ts";
-import { shrinkFormula } from "./shrinkFormula.ts";
-import { spreadHeadings } from "./spreadHeadings.ts";
-import { spreadNames } from "./spreadNames.ts";
-import { WholeLineFixer } from "./WholeLineFixer.ts";
-import { WideRowFixer } from "./WideRowFixer.ts";
+import { keepNumbersOffText } from "./overlaps/keepNumbersOffText.ts";
+import { heightenBox } from "./overlaps/openBox.ts";
+import { spreadHeadings } from "./overlaps/spreadHeadings.ts";
+import { spreadNames } from "./overlaps/spreadNames.ts";
+import { fixDrawingHeights } from "./pictures/fixDrawingHeights.ts";
+import { fixMediaSizes } from "./pictures/fixMediaSizes.ts";
+import { fixNarrowFloats } from "./pictures/fixNarrowFloats.ts";
+import { fixPicturesInColumn } from "./pictures/fixPicturesInColumn.ts";
+import { alignListings } from "./width/alignListings.ts";
+import { capSideSpace } from "./width/capSideSpace.ts";
+import { fixNegativeMargins } from "./width/fixNegativeMargins.ts";
+import { HorizontalOverflowFixer } from "./width/HorizontalOverflowFixer.ts";
+import { LineStartFixer } from "./width/LineStartFixer.ts";
+import { ListIndentFixer } from "./width/ListIndentFixer.ts";
+import { MarginOverflowFixer } from "./width/MarginOverflowFixer.ts";
+import { shrinkFormula } from "./width/shrinkFormula.ts";
+import { WholeLineFixer } from "./width/WholeLineFixer.ts";
+import { WideRowFixer } from "./width/WideRowFixer.ts";
 
 /** For chapters without scripts that are read as a whole. */
 export const scrolledMends: ChapterMends = {

@@ -6,8 +6,8 @@ import type { IPreparedDocument, IPublicationResources } from "../../contracts.t
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { StyledView } from "../stylesheets/stylesheetPasses.ts";
 import type { IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import type { MediaElementEntry } from "./MediaSourceProcessor.ts";
-import type { SerializedDomNode } from "./serializedDomNodes.ts";
+import type { MediaElementEntry } from "./processors/MediaSourceProcessor.ts";
+import type { SerializedDomNode } from "./scripts/serializedDomNodes.ts";
 
 /**
  * A content document made ready for one showing. After the build its stylesheets are processed while processors

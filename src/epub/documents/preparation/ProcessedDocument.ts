@@ -27,12 +27,12 @@ import {
 } from "../stylesheets/stylesheetPasses.ts";
 import { ContentDocumentTransformer, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
-import { isRemoteAllowed } from "./iframeScripting.ts";
-import type { MediaElementEntry, MediaSourceProcessor } from "./MediaSourceProcessor.ts";
+import type { MediaElementEntry, MediaSourceProcessor } from "./processors/MediaSourceProcessor.ts";
+import type { InlineScriptProcessor, ScriptExtractor } from "./processors/scriptProcessors.ts";
 import type { StylesheetCollector } from "./StylesheetCollector.ts";
-import type { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
-import { serializeScripts } from "./scriptRecords.ts";
-import type { SerializedDomNode } from "./serializedDomNodes.ts";
+import { isRemoteAllowed } from "./scripts/iframeScripting.ts";
+import { serializeScripts } from "./scripts/scriptRecords.ts";
+import type { SerializedDomNode } from "./scripts/serializedDomNodes.ts";
 
 /** What a builder puts together; the document then owns the job and the cache client. */
 export interface ProcessedDocumentParts {

@@ -19,12 +19,12 @@ import { urlScheme } from "../../../core/url/urlScheme.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { CssWorkerJob, StylesheetReceiver } from "../stylesheets/CssWorkerJob.ts";
 import { headElementOf, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
-import { dataUrlMediaType, readBase64Url } from "./dataUrls.ts";
+import { dataUrlMediaType, readBase64Url } from "./safety/dataUrls.ts";
 import {
 	createTextRecord,
 	type SerializedDomAttribute,
 	type SerializedDomNode,
-} from "./serializedDomNodes.ts";
+} from "./scripts/serializedDomNodes.ts";
 
 /** Keeps the place of one stylesheet in the cascade; without a record it has no result, or none yet. */
 interface StylesheetSlot {

@@ -3,12 +3,12 @@ import { logFailure } from "../../../core/logging/logFailure.ts";
 import { LengthUtils } from "../../../core/util/LengthUtils.ts";
 import type { XhtmlParser } from "../../../core/xml/XhtmlParser.ts";
 import type { StyledChapter } from "../stylesheets/stylesheetPasses.ts";
-import type { IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
-import { needScriptingForIframes } from "./iframeScripting.ts";
-import type { MathMlDetector } from "./MathMlDetector.ts";
 import { ProcessedDocument, type ProcessedDocumentParts } from "./ProcessedDocument.ts";
-import type { SerializedDomNode } from "./serializedDomNodes.ts";
+import type { IframeEntry, IframeProcessor } from "./processors/IframeProcessor.ts";
+import type { MathMlDetector } from "./processors/MathMlDetector.ts";
+import { needScriptingForIframes } from "./scripts/iframeScripting.ts";
+import type { SerializedDomNode } from "./scripts/serializedDomNodes.ts";
 
 export interface XhtmlDocumentParts extends ProcessedDocumentParts {
 	parser: XhtmlParser;

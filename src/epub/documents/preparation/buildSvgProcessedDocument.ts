@@ -19,20 +19,20 @@ import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { adjustLanguage, hideFromAssistiveTechnology } from "./accessibility.ts";
+import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
 import {
 	AutoplayProcessor,
 	ConnectionHintStripper,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
 	RefreshStripper,
-} from "./attributeProcessors.ts";
-import { CapitalNameStripper } from "./CapitalNameStripper.ts";
-import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
-import { IframeProcessor } from "./IframeProcessor.ts";
-import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
+} from "./processors/attributeProcessors.ts";
+import { CapitalNameStripper } from "./processors/CapitalNameStripper.ts";
+import { IframeProcessor } from "./processors/IframeProcessor.ts";
+import { MediaSourceProcessor } from "./processors/MediaSourceProcessor.ts";
+import { InlineScriptProcessor, ScriptExtractor } from "./processors/scriptProcessors.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
 import { SvgProcessedDocument } from "./SvgProcessedDocument.ts";
-import { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
 import { withPreparationTools } from "./withPreparationTools.ts";
 
 /** Makes a page out of a picture. */

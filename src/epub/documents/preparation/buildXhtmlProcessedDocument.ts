@@ -13,7 +13,13 @@ import type {
 } from "../../contracts.ts";
 import { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
+import { DrawingInkProcessor } from "../night/DrawingInkProcessor.ts";
+import { getPalette } from "../night/getPalette.ts";
 import { adjustLanguage, adjustTitle, hideFromAssistiveTechnology } from "./accessibility.ts";
+import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
+import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
+import { ensureHead } from "./ensureHead.ts";
+import type { IProcessedDocument } from "./IProcessedDocument.ts";
 import {
 	AutoplayProcessor,
 	ConnectionHintStripper,
@@ -22,22 +28,16 @@ import {
 	ForeignShapeProcessor,
 	PictureObjectProcessor,
 	RefreshStripper,
-} from "./attributeProcessors.ts";
-import { buildSvgProcessedDocument } from "./buildSvgProcessedDocument.ts";
-import { ContentDocumentTransformer } from "./ContentDocumentTransformer.ts";
-import { DrawingInkProcessor } from "./DrawingInkProcessor.ts";
-import { ensureHead } from "./ensureHead.ts";
-import { getPalette } from "./getPalette.ts";
-import { HeadFilterProcessor, ViewportProcessor } from "./headProcessors.ts";
-import { type IframeEntry, IframeProcessor } from "./IframeProcessor.ts";
-import type { IProcessedDocument } from "./IProcessedDocument.ts";
-import { MathFenceProcessor } from "./MathFenceProcessor.ts";
-import { MathMlDetector } from "./MathMlDetector.ts";
-import { MediaSourceProcessor } from "./MediaSourceProcessor.ts";
-import { releasePlacedLines } from "./releasePlacedLines.ts";
+} from "./processors/attributeProcessors.ts";
+import { HeadFilterProcessor, ViewportProcessor } from "./processors/headProcessors.ts";
+import { type IframeEntry, IframeProcessor } from "./processors/IframeProcessor.ts";
+import { MathFenceProcessor } from "./processors/MathFenceProcessor.ts";
+import { MathMlDetector } from "./processors/MathMlDetector.ts";
+import { MediaSourceProcessor } from "./processors/MediaSourceProcessor.ts";
+import { releasePlacedLines } from "./processors/releasePlacedLines.ts";
+import { InlineScriptProcessor, ScriptExtractor } from "./processors/scriptProcessors.ts";
+import { TextSplitProcessor } from "./processors/TextSplitProcessor.ts";
 import { StylesheetCollector } from "./StylesheetCollector.ts";
-import { InlineScriptProcessor, ScriptExtractor } from "./scriptProcessors.ts";
-import { TextSplitProcessor } from "./TextSplitProcessor.ts";
 import { withPreparationTools } from "./withPreparationTools.ts";
 import { XhtmlProcessedDocument } from "./XhtmlProcessedDocument.ts";
 

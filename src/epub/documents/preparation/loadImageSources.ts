@@ -3,11 +3,11 @@ import { MediaTypeCategory } from "../../../core/io/MediaType.ts";
 import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
+import { DrawingPostponement, postponedUrlAttribute } from "../longChapters/postponedDrawings.ts";
+import { PhotoPostponement } from "../longChapters/postponedPhotos.ts";
 import type { IProcessedDocument } from "./IProcessedDocument.ts";
-import type { MediaElementEntry, MediaSourceRecord } from "./MediaSourceProcessor.ts";
 import { setPictureUrl } from "./pictureUrls.ts";
-import { DrawingPostponement, postponedUrlAttribute } from "./postponedDrawings.ts";
-import { PhotoPostponement } from "./postponedPhotos.ts";
+import type { MediaElementEntry, MediaSourceRecord } from "./processors/MediaSourceProcessor.ts";
 
 /** More take too long without a rest. Few chapters have as many. */
 const atOnce = 500;

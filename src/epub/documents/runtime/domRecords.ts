@@ -5,7 +5,7 @@ import {
 	setAttributeNS,
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
-import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
+import type { SerializedDomNode } from "../preparation/scripts/serializedDomNodes.ts";
 
 /** Makes the node that a record describes. Fails for kinds that no record carries. */
 export function createNode(record: SerializedDomNode): Node {

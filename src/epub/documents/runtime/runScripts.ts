@@ -1,7 +1,7 @@
 import { getAttribute } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { waitAtMost } from "../../../core/tasks/waitAtMost.ts";
-import { type SerializedDomNode, scriptSourceAttribute } from "../preparation/serializedDomNodes.ts";
+import { type SerializedDomNode, scriptSourceAttribute } from "../preparation/scripts/serializedDomNodes.ts";
 import { createElement } from "./domRecords.ts";
 import { isDirectUrl } from "./sources/bookResources.ts";
 import { serveModules } from "./sources/modules.ts";

@@ -8,7 +8,7 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import { Logger } from "../../../core/logging/Logger.ts";
 import { headElementOf } from "../preparation/ContentDocumentTransformer.ts";
-import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
+import type { SerializedDomNode } from "../preparation/scripts/serializedDomNodes.ts";
 import { createElement } from "./domRecords.ts";
 import { waitForLoad } from "./waitForLoad.ts";
 

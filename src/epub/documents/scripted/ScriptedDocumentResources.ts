@@ -8,7 +8,7 @@ import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { redirectLocationAssignments } from "../preparation/locationAssignments.ts";
+import { redirectLocationAssignments } from "../preparation/scripts/locationAssignments.ts";
 import { IFrameMessageType, type PageAnswer } from "./iframeMessages.ts";
 import { type MessageFields, readNumber, readText } from "./messageFields.ts";
 

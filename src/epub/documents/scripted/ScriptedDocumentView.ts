@@ -10,13 +10,13 @@ import type { FocusOptions, TopOffsets } from "../../../engine/view/renderableTy
 import type { NavigationContentRanges } from "../../../engine/view/rendererTypes.ts";
 import type { VisibleContentRect } from "../../../engine/view/VisibleContentRects.ts";
 import type { DomPosition } from "../../contracts.ts";
-import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { mapDomPositionBackward } from "../dom/positionMapping.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import { connectRanges } from "../geometry/contentRanges.ts";
 import { focusWithoutScrolling } from "../geometry/focusTarget.ts";
-import { getPalette } from "../preparation/getPalette.ts";
-import { frameFeatures } from "../preparation/IframeProcessor.ts";
+import { getPalette } from "../night/getPalette.ts";
+import { findInkGround } from "../night/inkGrounds.ts";
+import { frameFeatures } from "../preparation/processors/IframeProcessor.ts";
 import { type DocumentFile, IframeDocumentView } from "../view/IframeDocumentView.ts";
 import { createChildIframeEntries } from "./childIframeEntries.ts";
 import { createInitMessage, type ScriptedDocumentContent } from "./createInitMessage.ts";

@@ -2,13 +2,13 @@ import { ContentDocumentLayout } from "../../../core/publication/enumerations.ts
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { ReadingSystemUtils } from "../../../engine/ReadingSystemUtils.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
-import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import type { EpubPublicationStorage } from "../EpubPublicationStorage.ts";
-import { getPalette } from "../preparation/getPalette.ts";
+import { getPalette } from "../night/getPalette.ts";
+import { findInkGround } from "../night/inkGrounds.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
-import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
+import { isAnyRemoteAllowed } from "../preparation/scripts/iframeScripting.ts";
+import type { SerializedDomNode } from "../preparation/scripts/serializedDomNodes.ts";
 import { type ChildIframeEntry, IFrameMessageType, type InitMessage } from "./iframeMessages.ts";
 
 /** A prepared document with what its view adds to it in the frame. */

@@ -13,7 +13,7 @@ import type {
 	PointerEngineEventType,
 	PointerRecord,
 } from "../../../engine/events/inputEvents.ts";
-import type { SerializedDomNode } from "../preparation/serializedDomNodes.ts";
+import type { SerializedDomNode } from "../preparation/scripts/serializedDomNodes.ts";
 
 /*
  * What the reader page and a document that runs its own scripts tell each other. The document's scripts can

@@ -2,8 +2,8 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubReaderDocument, IEpubReaderPublicationOptions } from "../../contracts.ts";
-import { getPalette } from "../preparation/getPalette.ts";
-import { createDefaultNarrationStyles, createNarrationHighlight } from "../preparation/narrationHighlight.ts";
+import { getPalette } from "../night/getPalette.ts";
+import { createDefaultNarrationStyles, createNarrationHighlight } from "../night/narrationHighlight.ts";
 import { BackgroundImageFilterPlugin } from "./BackgroundImageFilterPlugin.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
 import type {

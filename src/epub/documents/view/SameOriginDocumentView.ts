@@ -13,18 +13,18 @@ import { getMediaOverlayClasses } from "../behaviours/mediaOverlayMarks.ts";
 import { EpubFormatAdapterError } from "../EpubFormatAdapterError.ts";
 import { dropContentAtomIndex } from "../geometry/contentAtomIndexes.ts";
 import { FontLoadWaiter } from "../layout/FontLoadWaiter.ts";
-import { showFarBlocks } from "../layout/farBlocks.ts";
-import { fixSqueezedPictures } from "../layout/fixSqueezedPictures.ts";
-import { MediaLoadWaiter } from "../layout/MediaLoadWaiter.ts";
 import { mendChapter } from "../layout/mendLayout.ts";
+import { fixSqueezedPictures } from "../layout/pictures/fixSqueezedPictures.ts";
+import { MediaLoadWaiter } from "../layout/pictures/MediaLoadWaiter.ts";
 import { scrolledMends } from "../layout/scrolledMends.ts";
+import { showFarBlocks } from "../longChapters/farBlocks.ts";
+import { showPostponedDrawingsInTurn } from "../longChapters/postponedDrawings.ts";
+import { showPostponedPhotos } from "../longChapters/postponedPhotos.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,
 } from "../preparation/ContentDocumentTransformer.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { showPostponedDrawingsInTurn } from "../preparation/postponedDrawings.ts";
-import { showPostponedPhotos } from "../preparation/postponedPhotos.ts";
 import { healLosses } from "../resources/healLosses.ts";
 import { configureSameOriginIframe } from "./configureSameOriginIframe.ts";
 import { HeightReporter } from "./HeightReporter.ts";

@@ -24,15 +24,15 @@ import { DocumentBackgroundColorBehaviour } from "../behaviours/DocumentBackgrou
 import { DocumentEngineEvents } from "../behaviours/DocumentEngineEvents.ts";
 import { createDocumentFrameContent } from "../behaviours/documentFrameContent.ts";
 import type { IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
-import { InkGroundBehaviour } from "../behaviours/InkGroundBehaviour.ts";
-import { findInkGround } from "../behaviours/inkGrounds.ts";
 import { ListenerBehaviour } from "../behaviours/ListenerBehaviour.ts";
 import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
 import { PictureDecodingBehaviour } from "../behaviours/PictureDecodingBehaviour.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
 import { mediaElements } from "../dom/mediaElements.ts";
-import { BodyAriaHiddenBehaviour } from "../layout/BodyAriaHiddenBehaviour.ts";
-import { getPalette } from "../preparation/getPalette.ts";
+import { BodyAriaHiddenBehaviour } from "../layout/page/BodyAriaHiddenBehaviour.ts";
+import { getPalette } from "../night/getPalette.ts";
+import { InkGroundBehaviour } from "../night/InkGroundBehaviour.ts";
+import { findInkGround } from "../night/inkGrounds.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
 
 /** Everything that a document without scripts does, in the order in which it is done. */

@@ -1,12 +1,12 @@
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
-import { hideFarBlocks } from "../layout/farBlocks.ts";
+import { hideFarBlocks } from "../longChapters/farBlocks.ts";
+import { showPostponedDrawings } from "../longChapters/postponedDrawings.ts";
 import { createFontLoader } from "../preparation/createFontLoader.ts";
-import { createSafetyProcessors } from "../preparation/createSafetyProcessors.ts";
 import type { IProcessedDocument } from "../preparation/IProcessedDocument.ts";
-import { isAnyRemoteAllowed } from "../preparation/iframeScripting.ts";
 import { loadImageSources } from "../preparation/loadImageSources.ts";
-import { showPostponedDrawings } from "../preparation/postponedDrawings.ts";
+import { createSafetyProcessors } from "../preparation/safety/createSafetyProcessors.ts";
+import { isAnyRemoteAllowed } from "../preparation/scripts/iframeScripting.ts";
 import { healLosses } from "../resources/healLosses.ts";
 import { SameOriginDocumentView } from "./SameOriginDocumentView.ts";
 

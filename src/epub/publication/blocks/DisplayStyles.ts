@@ -12,7 +12,7 @@ import { logFailureAsWarning } from "../../../core/logging/logFailure.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { BackgroundWork } from "../../../engine/support/BackgroundWork.ts";
-import { holdsLineNumbers } from "../../documents/layout/columnsInRow.ts";
+import { holdsLineNumbers } from "../../documents/layout/beforeCut/columnsInRow.ts";
 import {
 	findStylesheetInstructions,
 	isStylesheetLink,

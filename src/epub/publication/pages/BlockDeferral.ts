@@ -10,10 +10,10 @@ import {
 	setAttribute,
 } from "../../../core/dom/documentMembers.ts";
 import { moveChildren } from "../../../core/dom/moveChildren.ts";
-import { deferredAttribute, hiddenValue } from "../../documents/layout/deferredElements.ts";
 import { setImportant } from "../../documents/layout/elementStyles.ts";
-import { flowDisplayOf } from "../../documents/layout/indivisibleElements.ts";
-import { isTooLongForOneLayout } from "../../documents/layout/measureElements.ts";
+import { deferredAttribute, hiddenValue } from "../../documents/longChapters/deferredElements.ts";
+import { flowDisplayOf } from "../../documents/longChapters/indivisibleElements.ts";
+import { isTooLongForOneLayout } from "../../documents/longChapters/measureElements.ts";
 import { hasInk } from "../reflow/dom/visibility.ts";
 
 /** Elements whose content can come bit by bit. */

@@ -17,20 +17,20 @@ import {
 } from "../../../core/dom/documentMembers.ts";
 import type { StepwiseWork } from "../../../engine/support/BackgroundWork.ts";
 import { undisplayedElements } from "../../documents/dom/undisplayedElements.ts";
+import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
 import {
 	deferredAttribute,
 	deferredStyleAttribute,
 	hiddenValue,
 	isDeferred,
-} from "../../documents/layout/deferredElements.ts";
-import { computedStyleOf, readPixels } from "../../documents/layout/elementStyles.ts";
-import { createHidingStyle, findChapterParts } from "../../documents/layout/farBlocks.ts";
+} from "../../documents/longChapters/deferredElements.ts";
+import { createHidingStyle, findChapterParts } from "../../documents/longChapters/farBlocks.ts";
 import {
 	findIndivisible,
 	isTooLongForItsDisplay,
 	letFlowAround,
-} from "../../documents/layout/indivisibleElements.ts";
-import { measureElements } from "../../documents/layout/measureElements.ts";
+} from "../../documents/longChapters/indivisibleElements.ts";
+import { measureElements } from "../../documents/longChapters/measureElements.ts";
 import type { IReflowContinuation } from "../reflow/reflowTypes.ts";
 import { BlockDeferral, type DeferredBlock } from "./BlockDeferral.ts";
 import { findPresentElements } from "./findPresentElements.ts";

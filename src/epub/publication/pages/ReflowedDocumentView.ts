@@ -10,9 +10,9 @@ import {
 } from "../../documents/EpubFormatAdapterError.ts";
 import { cutMends } from "../../documents/layout/cutMends.ts";
 import { FontLoadWaiter } from "../../documents/layout/FontLoadWaiter.ts";
-import { fixSqueezedPictures } from "../../documents/layout/fixSqueezedPictures.ts";
-import { MediaLoadWaiter } from "../../documents/layout/MediaLoadWaiter.ts";
 import { mendChapter, mendElements } from "../../documents/layout/mendLayout.ts";
+import { fixSqueezedPictures } from "../../documents/layout/pictures/fixSqueezedPictures.ts";
+import { MediaLoadWaiter } from "../../documents/layout/pictures/MediaLoadWaiter.ts";
 import {
 	ContentDocumentTransformer,
 	type IDocumentProcessor,

@@ -14,10 +14,10 @@ import {
 	EpubFormatAdapterError,
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
+import { loadPostponedPhotos } from "../../documents/longChapters/postponedPhotos.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
-import { needScriptingForIframes } from "../../documents/preparation/iframeScripting.ts";
-import { loadPostponedPhotos } from "../../documents/preparation/postponedPhotos.ts";
-import type { SerializedDomNode } from "../../documents/preparation/serializedDomNodes.ts";
+import { needScriptingForIframes } from "../../documents/preparation/scripts/iframeScripting.ts";
+import type { SerializedDomNode } from "../../documents/preparation/scripts/serializedDomNodes.ts";
 
 interface PageFrameEntry {
 	id: string | null;

@@ -18,11 +18,11 @@ import {
 	EpubFormatAdapterErrorType,
 } from "../../documents/EpubFormatAdapterError.ts";
 import type { EpubPublicationStorage } from "../../documents/EpubPublicationStorage.ts";
-import { createFitToViewportFactory } from "../../documents/layout/FitToViewportBehaviour.ts";
-import { createShrinkingElementFactory } from "../../documents/layout/ShrinkingElementBehaviour.ts";
-import { shrinkRoomOfPieces } from "../../documents/layout/scaledBlocks.ts";
+import { createFitToViewportFactory } from "../../documents/layout/page/FitToViewportBehaviour.ts";
+import { createShrinkingElementFactory } from "../../documents/layout/page/ShrinkingElementBehaviour.ts";
+import { shrinkRoomOfPieces } from "../../documents/layout/width/scaledBlocks.ts";
+import { showPostponedDrawings } from "../../documents/longChapters/postponedDrawings.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
-import { showPostponedDrawings } from "../../documents/preparation/postponedDrawings.ts";
 import { createScriptedPageView } from "../../documents/scripted/scriptedViewPreparation.ts";
 import type { EpubRenderableDocument } from "../../documents/view/EpubRenderableDocument.ts";
 import { SameOriginDocumentView } from "../../documents/view/SameOriginDocumentView.ts";

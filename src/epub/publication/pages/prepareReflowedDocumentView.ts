@@ -1,12 +1,12 @@
 import { restAfterLongWork } from "../../../core/tasks/restAfterLongWork.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
-import { measureElements } from "../../documents/layout/measureElements.ts";
-import { DetailsOpener } from "../../documents/preparation/attributeProcessors.ts";
+import { measureElements } from "../../documents/longChapters/measureElements.ts";
 import { createFontLoader } from "../../documents/preparation/createFontLoader.ts";
-import { createSafetyProcessors } from "../../documents/preparation/createSafetyProcessors.ts";
 import type { IProcessedDocument } from "../../documents/preparation/IProcessedDocument.ts";
-import { isAnyRemoteAllowed } from "../../documents/preparation/iframeScripting.ts";
 import { loadImageSources } from "../../documents/preparation/loadImageSources.ts";
+import { DetailsOpener } from "../../documents/preparation/processors/attributeProcessors.ts";
+import { createSafetyProcessors } from "../../documents/preparation/safety/createSafetyProcessors.ts";
+import { isAnyRemoteAllowed } from "../../documents/preparation/scripts/iframeScripting.ts";
 import { healLosses } from "../../documents/resources/healLosses.ts";
 import {
 	CounterDetectorPlugin,

@@ -1,5 +1,5 @@
 import { boxOf, isElement, localNameOf, scrollWidthOf } from "../../../core/dom/documentMembers.ts";
-import { isBareCell, isInRow, placesItems } from "../../documents/layout/columnsInRow.ts";
+import { isBareCell, isInRow, placesItems } from "../../documents/layout/beforeCut/columnsInRow.ts";
 import { isMedia, measuringRange } from "./dom/measuringRange.ts";
 import type { NodeVisitor } from "./dom/nodeWalk.ts";
 import type { RfElement } from "./dom/RfElement.ts";

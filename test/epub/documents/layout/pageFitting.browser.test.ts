@@ -2,9 +2,9 @@ import lowFont from "pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf?url";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { Logger } from "../../../../src/core/logging/Logger.ts";
 import { URL } from "../../../../src/core/url/URL.ts";
-import { FitToViewportBehaviour } from "../../../../src/epub/documents/layout/FitToViewportBehaviour.ts";
 import { FontLoadWaiter } from "../../../../src/epub/documents/layout/FontLoadWaiter.ts";
-import { ShrinkingElementBehaviour } from "../../../../src/epub/documents/layout/ShrinkingElementBehaviour.ts";
+import { FitToViewportBehaviour } from "../../../../src/epub/documents/layout/page/FitToViewportBehaviour.ts";
+import { ShrinkingElementBehaviour } from "../../../../src/epub/documents/layout/page/ShrinkingElementBehaviour.ts";
 import type { IProcessedDocument } from "../../../../src/epub/documents/preparation/IProcessedDocument.ts";
 import { rectOf, removePages, runProcessors, showPage } from "./shownPage.ts";
 

@@ -1,6 +1,6 @@
 import type { IPostMessageHandler } from "../../../../src/containers/messaging/PostMessageChannel.ts";
 import { WindowPostMessageChannel } from "../../../../src/containers/messaging/WindowPostMessageChannel.ts";
-import type { SerializedDomNode } from "../../../../src/epub/documents/preparation/serializedDomNodes.ts";
+import type { SerializedDomNode } from "../../../../src/epub/documents/preparation/scripts/serializedDomNodes.ts";
 import runtimeScript from "../../../../src/epub/documents/runtime/main.ts?embeddedScript";
 import {
 	IFrameMessageType,

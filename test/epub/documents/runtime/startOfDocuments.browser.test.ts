@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from "vitest";
 import { server } from "vitest/browser";
 import { URL } from "../../../../src/core/url/URL.ts";
-import { linkModules } from "../../../../src/epub/documents/preparation/linkModules.ts";
+import { linkModules } from "../../../../src/epub/documents/preparation/scripts/linkModules.ts";
 import runtimeScript from "../../../../src/epub/documents/runtime/main.ts?embeddedScript";
 import { IFrameMessageType } from "../../../../src/epub/documents/scripted/iframeMessages.ts";
 import { until } from "./frameTools.ts";

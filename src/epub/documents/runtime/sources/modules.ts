@@ -3,7 +3,7 @@ import {
 	createTextRecord,
 	isModuleRecord,
 	type SerializedDomNode,
-} from "../../preparation/serializedDomNodes.ts";
+} from "../../preparation/scripts/serializedDomNodes.ts";
 import { createElement } from "../domRecords.ts";
 import { appendToHead } from "../stylesheets.ts";
 

@@ -1,6 +1,6 @@
 import { createText, getAttribute, insertNode } from "../../../../core/dom/documentMembers.ts";
 import { logFailure } from "../../../../core/logging/logFailure.ts";
-import { scriptSourceAttribute } from "../../preparation/serializedDomNodes.ts";
+import { scriptSourceAttribute } from "../../preparation/scripts/serializedDomNodes.ts";
 import type { HostChannel } from "../HostChannel.ts";
 import { insertStylesheet } from "../stylesheets.ts";
 import { fetchText, isDirectUrl } from "./bookResources.ts";

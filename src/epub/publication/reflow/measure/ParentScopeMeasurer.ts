@@ -4,7 +4,7 @@ import {
 	localNameOf,
 	offsetParentOf,
 } from "../../../../core/dom/documentMembers.ts";
-import { getBlockScale } from "../../../documents/layout/scaledBlocks.ts";
+import { getBlockScale } from "../../../documents/layout/width/scaledBlocks.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "../ReflowEngineError.ts";
 import { ParentScope } from "../scopes/ParentScope.ts";
 import type { RootScope } from "../scopes/RootScope.ts";

@@ -1,5 +1,5 @@
-import { hasTitleOnIt } from "../../../documents/layout/findPlacedTexts.ts";
-import { shrinkAttribute } from "../../../documents/layout/ShrinkingElementBehaviour.ts";
+import { hasTitleOnIt } from "../../../documents/layout/overlaps/findPlacedTexts.ts";
+import { shrinkAttribute } from "../../../documents/layout/page/ShrinkingElementBehaviour.ts";
 import { isMedia } from "../dom/measuringRange.ts";
 import type { MediaShrinkOptions } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";

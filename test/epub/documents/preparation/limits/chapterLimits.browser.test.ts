@@ -8,13 +8,13 @@ import {
 	createHidingStyle,
 	hideFarBlocks,
 	showFarBlocks,
-} from "../../../../../src/epub/documents/layout/farBlocks.ts";
-import { limitCopies } from "../../../../../src/epub/documents/preparation/limits/limitCopies.ts";
-import { limitMarkup, limitSpans } from "../../../../../src/epub/documents/preparation/limits/limitMarkup.ts";
+} from "../../../../../src/epub/documents/longChapters/farBlocks.ts";
 import {
 	DrawingPostponement,
 	showPostponedDrawings,
-} from "../../../../../src/epub/documents/preparation/postponedDrawings.ts";
+} from "../../../../../src/epub/documents/longChapters/postponedDrawings.ts";
+import { limitCopies } from "../../../../../src/epub/documents/preparation/limits/limitCopies.ts";
+import { limitMarkup, limitSpans } from "../../../../../src/epub/documents/preparation/limits/limitMarkup.ts";
 import { DrawingCheckingResourceProvider } from "../../../../../src/epub/documents/resources/DrawingCheckingResourceProvider.ts";
 import { PictureCheckingResourceProvider } from "../../../../../src/epub/documents/resources/PictureCheckingResourceProvider.ts";
 

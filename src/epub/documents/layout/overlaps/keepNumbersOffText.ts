@@ -1,0 +1,119 @@
+import {
+	boxOf,
+	childElementCountOf,
+	createRange,
+	findAll,
+	getAttribute,
+	isText,
+	ownerDocumentOf,
+	textContentOf,
+} from "../../../../core/dom/documentMembers.ts";
+import { isNonBlankText } from "../../../../core/text/whitespace.ts";
+import { nextNode, nodeAfter, previousNode } from "../../geometry/nodeOrder.ts";
+import {
+	computedStyleOf,
+	isPlaced,
+	readPixels,
+	type StyleValues,
+	setImportant,
+	viewOf,
+} from "../elementStyles.ts";
+import { inFlow } from "./openBox.ts";
+
+/** "12", "[Pg 12]", "xiv". A single letter may be an initial. */
+const number = /^[^\p{L}\d]*(?:\p{L}{1,6}[^\p{L}\d]+)?(?:\d{1,5}|[ivxlcdm]{2,9})[^\p{L}\d]*$/iu;
+/** Of the page's width. */
+const widestNumber = 0.5;
+/** In pixels. */
+const smallestNumber = 8;
+const gap = 2;
+/** Of the number's height. Boxes of letters reach into the lines above and below. */
+const smallestOverlap = 0.5;
+/** In nodes. A chapter may hold thousands of numbers. */
+const farthestText = 30;
+
+/**
+ * Books place the numbers of printed pages in margins that suit a wide page. Where these are narrow or letters are large,
+ * a number would lie on the text: it gets smaller, or stands between the words.
+ */
+export function keepNumbersOffText(root: Element): void {
+	const changes = (findAll(root, "a, div, small, span, sup") as HTMLElement[])
+		.filter(isPlacedNumber)
+		.map((element) => [element, findPlace(element)] as const);
+	for (const [element, values] of changes) {
+		if (values) {
+			setImportant(element, values);
+		}
+	}
+}
+
+function isPlacedNumber(element: HTMLElement): boolean {
+	// Narrated books have an element for each word, and its text costs less to read than its style.
+	if (childElementCountOf(element) === 0 && !isNumber(element)) {
+		return false;
+	}
+	const style = computedStyleOf(element);
+	if (!isPlaced(style)) {
+		return false;
+	}
+	const { clip, clipPath, opacity, visibility } = style;
+	const { width } = boxOf(element);
+	// What only voices should read is cut to nothing, or a pixel wide.
+	const isShown =
+		visibility === "visible" && opacity !== "0" && clip === "auto" && clipPath === "none" && width > gap;
+	return isShown && width < viewOf(element).innerWidth * widestNumber && isNumber(element);
+}
+
+function isNumber(element: Element): boolean {
+	return number.test(textContentOf(element)?.trim() || getAttribute(element, "title") || "");
+}
+
+/** Null where the number lies beside the text. */
+function findPlace(element: HTMLElement): StyleValues | null {
+	const { bottom, height, left, right, top, width } = boxOf(element);
+	const covered = findLinesAround(element).filter(
+		(line) =>
+			Math.min(bottom, line.bottom) - Math.max(top, line.top) > height * smallestOverlap &&
+			left < line.right + gap &&
+			right > line.left - gap,
+	);
+	if (covered.length === 0) {
+		// Without a height of its own, it would be cut in half at the top of a page.
+		return height === 0 ? { "line-height": "normal" } : null;
+	}
+	const roomBefore = Math.min(...covered.map((line) => line.left)) - left;
+	const roomBehind = right - Math.max(...covered.map((line) => line.right));
+	const scale = (Math.max(roomBefore, roomBehind) - gap) / width;
+	const { fontSize, transform } = computedStyleOf(element);
+	return transform === "none" && readPixels(fontSize) * scale >= smallestNumber
+		? {
+				transform: `scale(${scale})`,
+				"transform-origin": roomBefore > roomBehind ? "left center" : "right center",
+			}
+		: { ...inFlow, display: "inline", float: "none", margin: "0 0.4em" };
+}
+
+/** Those of the texts right before and behind the element. */
+function findLinesAround(element: HTMLElement): DOMRect[] {
+	const document = ownerDocumentOf(element);
+	const before = findText(previousNode(element, document), (node) => previousNode(node, document));
+	const behind = findText(nodeAfter(element, document), (node) => nextNode(node, document));
+	return [before, behind].flatMap((text) => {
+		const range = createRange(document);
+		if (text) {
+			range.selectNodeContents(text);
+		}
+		return Array.from(range.getClientRects());
+	});
+}
+
+function findText(start: Node | null, step: (node: Node) => Node | null): Text | null {
+	let node = start;
+	for (let distance = 0; node && distance < farthestText; distance++) {
+		if (isText(node) && isNonBlankText(node.data)) {
+			return node;
+		}
+		node = step(node);
+	}
+	return null;
+}
