@@ -33,8 +33,9 @@ export async function serveDevelopmentHost({ book, port = 0, minify = false }) {
 	const server = createServer((request, response) => {
 		try {
 			const path = decodeURIComponent(new URL(request.url, "http://host").pathname);
-			if (path === "/") {
-				send(response, "text/html", readFileSync(join(hostFolder, "index.html")));
+			if (path === "/" || path === "/host.css") {
+				const name = path === "/" ? "index.html" : "host.css";
+				send(response, typeOf(name), readFileSync(join(hostFolder, name)));
 			} else if (path === "/host.js") {
 				send(response, "text/javascript", hostScript);
 			} else if (path === "/book") {

@@ -1,323 +1,200 @@
 import type { DevHost, HostError } from "./DevHost.ts";
 
-export interface ContentsEntry {
-	depth: number;
-	label: string;
-	locator: unknown;
-}
+export type ContentsEntry = { depth: number; label: string; locator: unknown };
+type NavigationItem = { id: number; children: NavigationItem[]; locator: unknown; textContent: string };
+type Collection = { type: string; children: NavigationItem[] };
+type Link = { internalNavigation: boolean; locator: unknown };
 
-interface NavigationItem {
-	id: number;
-	children: NavigationItem[];
-	locator: unknown;
-	textContent: string;
-}
-
-interface TapEvent {
-	mediaResource: { mediaTypeCategory: string } | null;
-	readerDocumentEventState: string;
-	relativeClientX: number;
-	target: { frameworkComponent: string; nodeData?: TappedElement | null } | null;
-}
-
-interface TappedElement {
-	nodeName: string;
-	parent: TappedElement | null;
-}
-
+/** An EPUB lists its titles, a PDF has one at most. */
+type Titles = { all?: { content: { value: string } }[]; titleIndexes?: number[]; title?: string | null };
 export interface LoadResponse {
 	publicationId: number;
-	publication: {
-		type: string;
-		/** An EPUB lists its titles, a PDF has one at most. */
-		metadata: { all?: { content: { value: string } }[]; titleIndexes?: number[]; title?: string | null };
-	};
-	readerPublication: { defaultLocatorUrl: string; spine: { availableSyncMediaFormats?: string[] }[] };
+	publication: { metadata: Titles; type: string };
+	readerPublication: { spine: { availableSyncMediaFormats?: string[]; reflowable?: boolean }[] };
 }
 
-const palettes: Record<string, { backgroundLight: string; [colour: string]: string } | null> = {
-	book: null,
-	night: {
-		backgroundLight: "#121212",
-		backgroundDark: "#222",
-		foregroundDark: "#ddd",
-		foregroundLight: "#fff",
-		accent: "#8ab4f8",
-	},
-	sepia: {
-		backgroundLight: "#f6ecd9",
-		backgroundDark: "#5b4636",
-		foregroundDark: "#3d2f20",
-		foregroundLight: "#f6ecd9",
-		accent: "#8a4b08",
-	},
+/** Colours of the paper, the ink, the ground of what the book sets light on dark, and links. */
+const palettes: Record<string, string[]> = {
+	night: ["#121212", "#ddd", "#222", "#8ab4f8"],
+	sepia: ["#f6ecd9", "#3d2f20", "#5b4636", "#8a4b08"],
 };
+const roomForTwo = "(min-width: 700px) and (orientation: landscape)";
 
 /** What a reading app does with the protocol: open a book, turn its pages, change its look. */
 export class BookHost {
 	title = "";
 	publicationId = -1;
+	documents: { publicationId: number; readerDocumentIndex: number }[] = [];
 	/** The last state that the view reported. */
 	viewData: Record<string, unknown> = {};
+	/** Shows around and between pages. */
+	pageColour = "#fff";
 
 	readonly #host: DevHost;
 	#nextSourceId = 1;
-	#rendererId = 0;
-	#rendererOptions: object = {};
-	/** Shows around and between pages. */
-	pageColour = "#fff";
-	/** By the id of their entry in the contents. */
-	readonly #chapterTitles = new Map<number, string>();
+	#rendererIds: number[] = [];
+	#nextRendererId = 1;
+	#hasFlowingText = true;
+	/** By the id of their entry. */
+	readonly #contents = new Map<number | undefined, ContentsEntry>();
 	/** Counts the ways to another place, after which a turn that was asked for before makes no sense. */
 	#jumps = 0;
 	#lastTurn: Promise<unknown> = Promise.resolve();
-	#hasSelection = false;
 
 	constructor(host: DevHost) {
 		this.#host = host;
-		host.listen((notification) => {
-			switch (notification.type) {
-				case "IViewModelStateDataChangedNotification":
-					this.viewData = notification.viewData as Record<string, unknown>;
-					break;
-				case "IViewNavigationIntentNotification": {
-					const event = notification.navigationIntentEvent as {
-						internalNavigation: boolean;
-						locator: unknown;
-					};
-					if (event.internalNavigation) {
-						this.goTo(event.locator).catch(() => {});
-					}
-					break;
-				}
-				case "IViewSelectionChangedNotification":
-					this.#hasSelection = (notification.selectionChangedEvent as { isRange: boolean }).isRange;
-					break;
-				case "IViewMouseEngineEventNotification":
-					this.#handleTap(notification.mouseEngineEvent as TapEvent);
-					break;
-				case "IViewKeyboardEngineEventNotification":
-					this.handleKey(notification.event as { key: string; type: string });
-					break;
+		host.view.on("ModelStateDataChanged", ({ viewData }: Pick<BookHost, "viewData">) => {
+			this.viewData = viewData;
+		});
+		host.view.on("NavigationIntent", ({ navigationIntentEvent: link }: { navigationIntentEvent: Link }) => {
+			if (link.internalNavigation) {
+				this.goTo(link.locator).catch(() => {});
 			}
 		});
 	}
 
-	handleKey({ key, type }: { key: string; type: string }): void {
-		if (type === "keydown" && (key === "ArrowRight" || key === "ArrowLeft")) {
-			this.#turnTowards(key === "ArrowRight" ? "right" : "left");
-		}
-	}
-
-	/** The edges of the screen turn the page, unless something lies there that is tapped for itself or a selection ends there. */
-	#handleTap({ mediaResource, readerDocumentEventState, relativeClientX, target }: TapEvent): void {
-		const isTaken =
-			target?.frameworkComponent === "READER_VIEW_ANNOTATION" ||
-			readerDocumentEventState !== "NOT_PROCESSED" ||
-			isInField(target?.nodeData) ||
-			/^(?:audio|video)/.test(mediaResource?.mediaTypeCategory ?? "");
-		// Where text is scrolled, the next page is the next chapter.
-		const canTurn = !this.#hasSelection && !this.viewData.scrollState;
-		if (!isTaken && canTurn && Math.abs(relativeClientX - 0.5) > 0.35) {
-			this.#turnTowards(relativeClientX > 0.5 ? "right" : "left");
-		}
-	}
-
-	/** Arabic books and many Japanese ones go on to the left. */
-	#turnTowards(side: "left" | "right"): void {
-		const forward = this.viewData.pageProgressionDirection === "RTL" ? "left" : "right";
-		(side === forward ? this.next() : this.previous()).catch(() => {});
-	}
-
-	async start(renderer = "SINGLE_PAGE_SWIPE", webClientOptions = {}): Promise<void> {
-		await this.#host.ready;
-		this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineConfigurationNotification", {
-			useTouchEventsOnIos: false,
-			webClientOptions: {
-				enableNativeDataSourceRequests: false,
-				useCustomProtocolsForRequestInterception: false,
-				...webClientOptions,
-			},
-		});
-		this.setRenderer(renderer);
-	}
-
 	async load(bytes: Blob, options: object = {}): Promise<LoadResponse> {
-		const sourceId = this.#nextSourceId++;
-		this.#host.addSource(sourceId, bytes);
+		const dataSourceId = this.#nextSourceId++;
+		this.#host.addSource(dataSourceId, bytes);
+		const source = { dataSourceId, dataSourceSize: bytes.size };
 		const isPdf = (await bytes.slice(0, 1024).text()).includes("%PDF-");
-		const source = { dataSourceId: sourceId, dataSourceSize: bytes.size };
-		const response = await (isPdf
-			? this.#host.request<LoadResponse>("READING_SYSTEM_ENGINE", "IReadingSystemEngineLoadPdfRequest", {
-					...source,
-					pdfPublicationOptions: options,
-					pdfReaderPublicationOptions: {},
-				})
-			: this.#host.request<LoadResponse>("READING_SYSTEM_ENGINE", "IReadingSystemEngineLoadEpubRequest", {
-					...source,
-					encryptionMethodNames: [],
-					epubReaderPublicationOptions: options,
-				}));
-		this.publicationId = response.publicationId;
-		const { all, titleIndexes, title } = response.publication.metadata;
-		this.title = all?.[titleIndexes?.[0] ?? -1]?.content.value ?? title ?? response.publication.type;
-		return response;
+		const book = await this.#host.engine.request<LoadResponse>(
+			isPdf ? "LoadPdf" : "LoadEpub",
+			isPdf
+				? { ...source, pdfPublicationOptions: options, pdfReaderPublicationOptions: {} }
+				: { ...source, encryptionMethodNames: [], epubReaderPublicationOptions: options },
+		);
+		const { all, titleIndexes, title } = book.publication.metadata;
+		this.title = all?.[titleIndexes?.[0] ?? -1]?.content.value ?? title ?? book.publication.type;
+		this.publicationId = book.publicationId;
+		this.#hasFlowingText = book.readerPublication.spine.some(({ reflowable }) => reflowable);
+		return book;
 	}
 
 	/** Loads the book and shows its start, or the given stored position. */
 	async open(bytes: Blob, position?: unknown, options?: object): Promise<LoadResponse> {
 		this.close();
-		const response = await this.load(bytes, options);
-		this.setReaderDocuments(response);
+		const book = await this.load(bytes, options);
+		this.setReaderDocuments(book);
 		await (position ? this.goTo(position) : this.goToStart());
-		return response;
+		return book;
 	}
 
-	close(): void {
+	close(publicationId = this.publicationId): void {
 		this.#jumps++;
-		if (this.publicationId < 0) {
-			return;
+		if (publicationId >= 0) {
+			// The view lets go of the documents first: the engine complains about publications in use.
+			this.#host.view.notify("SetReaderDocuments", { readerPublicationDocumentIndexes: [] });
+			this.#host.engine.notify("UnloadPublication", { publicationId });
 		}
-		// The view lets go of the documents first: the engine complains about publications in use.
-		this.#host.notify("VIEW", "IViewSetReaderDocumentsNotification", {
-			readerPublicationDocumentIndexes: [],
-		});
-		this.#host.notify("READING_SYSTEM_ENGINE", "IReadingSystemEngineUnloadPublicationNotification", {
-			publicationId: this.publicationId,
-		});
 		this.publicationId = -1;
 	}
 
-	setReaderDocuments({ publicationId, readerPublication }: LoadResponse): void {
-		this.#host.notify("VIEW", "IViewSetReaderDocumentsNotification", {
-			readerPublicationDocumentIndexes: readerPublication.spine.map((_, readerDocumentIndex) => ({
-				publicationId,
-				readerDocumentIndex,
-			})),
-		});
+	setReaderDocuments({ publicationId, readerPublication: { spine } }: LoadResponse): void {
+		this.publicationId = publicationId;
+		this.documents = spine.map((_, readerDocumentIndex) => ({ publicationId, readerDocumentIndex }));
+		this.#host.view.notify("SetReaderDocuments", { readerPublicationDocumentIndexes: this.documents });
 	}
 
+	/** "AUTOMATIC" shows two pages where the window has room for them, and one elsewhere. */
 	setRenderer(type: string, options: object = {}): void {
-		const last = this.#rendererId;
-		this.#rendererId++;
+		const former = this.#rendererIds;
+		// Of all that suit the window the view takes the one with the largest pages. Flowing text fills any page.
+		const types =
+			type === "AUTOMATIC"
+				? { SPREAD_SWIPE: roomForTwo, SINGLE_PAGE_SWIPE: this.#hasFlowingText ? null : "all" }
+				: { [type]: null };
 		// Flowing text fills the screen instead of taking the shape of the cover.
-		this.#rendererOptions = { ignoreAspectRatio: true, pageBackgroundColor: this.pageColour, ...options };
-		this.#host.notify("VIEW", "IViewAddRendererNotification", {
-			configuration: { rendererId: this.#rendererId, type, options: this.#rendererOptions },
-			mediaQueryRule: null,
+		const look = { ignoreAspectRatio: true, pageBackgroundColor: this.pageColour, ...options };
+		this.#rendererIds = Object.entries(types).map(([name, mediaQueryRule]) => {
+			const configuration = { rendererId: this.#nextRendererId++, type: name, options: look };
+			this.#host.view.notify("AddRenderer", { configuration, mediaQueryRule });
+			return configuration.rendererId;
 		});
-		if (last > 0) {
-			this.#host.notify("VIEW", "IViewSetActiveRendererNotification", { rendererId: this.#rendererId });
-			this.#host.notify("VIEW", "IViewRemoveRendererNotification", { rendererId: last });
+		for (const rendererId of former) {
+			this.#host.view.notify("RemoveRenderer", { rendererId });
 		}
 	}
 
-	setLook(fontScale: number, palette: string): void {
-		this.pageColour = palettes[palette]?.backgroundLight ?? "#fff";
-		this.#rendererOptions = { ...this.#rendererOptions, pageBackgroundColor: this.pageColour };
-		this.#host.notify("VIEW", "IViewSetRendererOptionsNotification", {
-			configuration: { rendererId: this.#rendererId, options: this.#rendererOptions },
-		});
-		this.#host.notify("VIEW", "IViewSetViewOptionsNotification", {
-			options: {
-				publicationStyleOptions: { fontSizeScaleFactor: fontScale, palette: palettes[palette] ?? null },
-			},
-		});
+	setLook(fontSizeScaleFactor: number, paletteName: string): void {
+		const [backgroundLight = "#fff", foregroundDark, backgroundDark, accent] = palettes[paletteName] ?? [];
+		const palette = { accent, backgroundDark, backgroundLight, foregroundDark, foregroundLight: "#fff" };
+		this.pageColour = backgroundLight;
+		const options = { pageBackgroundColor: this.pageColour };
+		for (const rendererId of this.#rendererIds) {
+			this.#host.view.notify("SetRendererOptions", { configuration: { rendererId, options } });
+		}
+		// Without a palette the book has its own colours.
+		const publicationStyleOptions = { fontSizeScaleFactor, palette: accent ? palette : null };
+		this.#host.view.notify("SetViewOptions", { options: { publicationStyleOptions } });
 	}
 
-	goTo(locator: unknown): Promise<unknown> {
+	goTo = (locator: unknown) => this.#jump("GoTo", { locator });
+	goToStart = () => this.#jump("GoToStart");
+	next = () => this.#turn("Next", "atEnd");
+	previous = () => this.#turn("Previous", "atStart");
+
+	#jump(request: string, fields?: object): Promise<unknown> {
 		this.#jumps++;
-		return this.#host.request("VIEW", "IViewGoToRequest", { locator });
+		return this.#host.view.request(request, fields);
 	}
 
-	goToStart(): Promise<unknown> {
-		this.#jumps++;
-		return this.#host.request("VIEW", "IViewGoToStartRequest");
-	}
-
-	next(): Promise<unknown> {
-		return this.#turn("IViewNextRequest");
-	}
-
-	previous(): Promise<unknown> {
-		return this.#turn("IViewPreviousRequest");
+	/** Arabic books and many Japanese ones go on to the left. */
+	turnTowards(side: "left" | "right"): void {
+		const forward = this.viewData.pageProgressionDirection === "RTL" ? "left" : "right";
+		(side === forward ? this.next() : this.previous()).catch(() => {});
 	}
 
 	/** The view refuses to turn while it turns or still makes the page, so quick taps wait for one another. */
-	#turn(type: "IViewNextRequest" | "IViewPreviousRequest"): Promise<unknown> {
+	#turn(way: "Next" | "Previous", end: "atEnd" | "atStart"): Promise<unknown> {
 		const jumps = this.#jumps;
-		const turn = this.#lastTurn.then(() => this.#performTurn(type, jumps));
+		const turn = this.#lastTurn.then(async () => {
+			while (jumps === this.#jumps) {
+				const { [`canPerform${way}`]: isPossible, [end]: isLast, visibleContentRendering } = this.viewData;
+				if (!visibleContentRendering && (isPossible || isLast)) {
+					try {
+						return await this.#host.view.request(way);
+					} catch (error) {
+						// The view may have begun something since its last news.
+						if ((error as HostError).errorType !== "ABORTED" || isLast) {
+							throw error;
+						}
+					}
+				}
+				await new Promise<void>((resolve) => {
+					const stopListening = this.#host.listen(() => resolve(stopListening()));
+				});
+			}
+			return null;
+		});
 		this.#lastTurn = turn.catch(() => {});
 		return turn;
 	}
 
-	async #performTurn(type: "IViewNextRequest" | "IViewPreviousRequest", jumps: number): Promise<unknown> {
-		while (jumps === this.#jumps) {
-			const [isPossible, isLast] =
-				type === "IViewNextRequest"
-					? [this.viewData.canPerformNext, this.viewData.atEnd]
-					: [this.viewData.canPerformPrevious, this.viewData.atStart];
-			if (!this.viewData.visibleContentRendering && (isPossible || isLast)) {
-				try {
-					return await this.#host.request("VIEW", type);
-				} catch (error) {
-					// The view may have begun something since its last news.
-					if ((error as HostError).errorType !== "ABORTED" || isLast) {
-						throw error;
-					}
-				}
-			}
-			await this.#waitForNews();
-		}
-		return null;
-	}
-
-	#waitForNews(): Promise<void> {
-		return new Promise((resolve) => {
-			const stopListening = this.#host.listen(() => {
-				stopListening();
-				resolve();
-			});
-		});
-	}
-
-	/** Empty where no chapter of the contents begins before the place. */
-	async fetchChapterTitle(locator: unknown): Promise<string> {
-		const { result } = await this.#host.request<{
-			result: Record<"itemsBefore" | "itemsInRange", { navigationItemId: number }[]>;
-		}>("READER_PUBLICATION", "IReaderPublicationFetchNavigationItemReferencesRequest", {
-			publicationId: this.publicationId,
-			locator,
-			options: { collectionTypes: ["TOC"], greedy: true },
-		});
-		const item = result.itemsInRange[0] ?? result.itemsBefore[result.itemsBefore.length - 1];
-		return (item && this.#chapterTitles.get(item.navigationItemId)) ?? "";
+	/** Undefined where no chapter of the contents begins before the place, and when the book is closed meanwhile. */
+	async fetchChapter(locator: unknown): Promise<ContentsEntry | undefined> {
+		const options = { collectionTypes: ["TOC"], greedy: true };
+		const question = { publicationId: this.publicationId, locator, options };
+		type Answer = { result: Record<"itemsBefore" | "itemsInRange", { navigationItemId: number }[]> };
+		const { publication } = this.#host;
+		const answer = publication.request<Answer>("FetchNavigationItemReferences", question);
+		const { itemsBefore, itemsInRange } = (await answer.catch(() => null))?.result ?? {};
+		return this.#contents.get((itemsInRange?.[0] ?? itemsBefore?.slice(-1)[0])?.navigationItemId);
 	}
 
 	async fetchContents(): Promise<ContentsEntry[]> {
-		const { publicationNavigation } = await this.#host.request<{
-			publicationNavigation: { navigationCollections: { type: string; children: NavigationItem[] }[] };
-		}>("READER_PUBLICATION", "IReaderPublicationNavigationRequest", { publicationId: this.publicationId });
-		this.#chapterTitles.clear();
-		const entries: ContentsEntry[] = [];
+		const { publicationId } = this;
+		type Answer = { publicationNavigation: { navigationCollections: Collection[] } };
+		const answer = await this.#host.publication.request<Answer>("Navigation", { publicationId });
+		const { navigationCollections } = answer.publicationNavigation;
+		this.#contents.clear();
 		const add = (items: readonly NavigationItem[], depth: number) => {
 			for (const { children, id, locator, textContent } of items) {
-				this.#chapterTitles.set(id, textContent);
-				if (locator) {
-					entries.push({ depth, label: textContent, locator });
-				}
+				this.#contents.set(id, { depth, label: textContent, locator });
 				add(children, depth + 1);
 			}
 		};
-		const toc = publicationNavigation.navigationCollections.find(({ type }) => type === "TOC");
-		add(toc?.children ?? [], 0);
-		return entries;
+		add(navigationCollections.find(({ type }) => type === "TOC")?.children ?? [], 0);
+		return [...this.#contents.values()].filter(({ locator }) => locator);
 	}
-}
-
-function isInField(element: TappedElement | null | undefined): boolean {
-	return (
-		!!element &&
-		(/^(?:button|input|label|select|textarea)$/.test(element.nodeName) || isInField(element.parent))
-	);
 }

@@ -1,64 +1,40 @@
+type Notification = { type: string; [field: string]: unknown };
+export type Envelope = { channel?: string; data: Notification; id: number; type: string };
+export type HostError = Error & { errorType: string };
+type ReaderWindow = Window & { JSON: JSON; __lumestraHandleIncomingMessage?(envelope: unknown): void };
+
 /** Plays the native app for one reader page: the protocol only, without any page of its own. */
-
-export interface Envelope {
-	channel?: string;
-	data: { type: string; [field: string]: unknown };
-	id: number;
-	type: string;
-}
-
-type Notification = Envelope["data"];
-
-interface ReaderWindow extends Window {
-	JSON: JSON;
-	__lumestraHandleIncomingMessage?: (envelope: unknown) => void;
-}
-
-export interface HostError extends Error {
-	errorType: string;
-	namespace?: string;
-}
-
 export class DevHost {
-	/** Answer inside the page's own call, as an Android host may. */
-	answersInsideCall = false;
 	/** Called for every envelope, in both directions. */
 	onEnvelope: (direction: "in" | "out", envelope: Envelope) => void = () => {};
 	/** Byte ranges asked for, as [start, end], by source id. */
 	readonly fetchedRanges = new Map<number, [number, number][]>();
-	/** Lets a test fail or shorten chunks. */
-	transformChunk: (bytes: Blob, start: number, end: number) => Blob | Promise<Blob> = (bytes) => bytes;
-
 	readonly #sources = new Map<number, Blob>();
 	readonly #listeners = new Set<(notification: Notification) => void>();
 	readonly #requests = new Map<number, { resolve(data: unknown): void; reject(error: Error): void }>();
 	readonly #arrived: Envelope[] = [];
 	#reader: ReaderWindow | null = null;
 	#lastId = 0;
-	#becomeReady: () => void = () => {};
-	ready = new Promise<void>((resolve) => {
-		this.#becomeReady = resolve;
+	readonly ready = new Promise<void>((resolve) => {
+		this.listen(({ type }) => type === "IChannelReadyNotification" && resolve());
 	});
+
+	readonly engine = this.#createChannel("READING_SYSTEM_ENGINE", "IReadingSystemEngine");
+	readonly view = this.#createChannel("VIEW", "IView");
+	readonly publication = this.#createChannel("READER_PUBLICATION", "IReaderPublication");
+	readonly markLayer = this.#createChannel("ANNOTATION_LAYER", "IAnnotationLayer");
+	readonly search = this.#createChannel("READER_DOCUMENT_SEARCH", "ISearch");
+	readonly player = this.#createChannel("SYNC_MEDIA_TIMELINE", "ISyncMedia");
+	readonly speech = this.#createChannel("TTS", "ITts");
 
 	/** The object that the reader page finds in its window. Call it before the page's script runs. */
 	attach(reader: Window): { handleMessage(text: string): void } {
-		if (this.#reader) {
-			// The page was loaded anew.
-			this.ready = new Promise((resolve) => {
-				this.#becomeReady = resolve;
-			});
-		}
 		this.#reader = reader as ReaderWindow;
 		return {
 			handleMessage: (text) => {
-				const envelope = JSON.parse(text) as Envelope;
-				if (this.answersInsideCall) {
-					this.#handle(envelope);
-				} else {
-					// Timers may overtake each other, messages don't.
-					this.#arrived.push(envelope);
-					setTimeout(() => this.#handle(this.#arrived.shift() as Envelope));
-				}
+				// Timers may overtake each other, messages don't.
+				this.#arrived.push(JSON.parse(text) as Envelope);
+				setTimeout(() => this.#handle(this.#arrived.shift() as Envelope));
 			},
 		};
 	}
@@ -69,11 +45,11 @@ export class DevHost {
 	}
 
 	notify(channel: string, type: string, fields: object = {}): void {
-		this.#send({ channel, data: { type, ...fields }, id: this.#nextId(), type: "NOTIFICATION" });
+		this.#send({ channel, data: { type, ...fields }, id: ++this.#lastId, type: "NOTIFICATION" });
 	}
 
 	request<T = Record<string, unknown>>(channel: string, type: string, fields: object = {}): Promise<T> {
-		const id = this.#nextId();
+		const id = ++this.#lastId;
 		return new Promise((resolve, reject) => {
 			this.#requests.set(id, { resolve: resolve as (data: unknown) => void, reject });
 			this.#send({ channel, data: { type, ...fields }, id, type: "REQUEST" });
@@ -86,13 +62,19 @@ export class DevHost {
 		return () => this.#listeners.delete(listener);
 	}
 
-	#nextId(): number {
-		this.#lastId++;
-		return this.#lastId;
+	/** Names its messages by their middles: `view.request("Next")` sends IViewNextRequest. */
+	#createChannel(name: string, start: string) {
+		return {
+			notify: (action: string, fields?: object) => this.notify(name, `${start}${action}Notification`, fields),
+			on: <Fields>(event: string, listener: (fields: Fields) => void) =>
+				this.listen((news) => news.type === `${start}${event}Notification` && listener(news as Fields)),
+			request: <Answer = Record<string, unknown>>(action: string, fields?: object) =>
+				this.request<Answer>(name, `${start}${action}Request`, fields),
+		};
 	}
 
-	#send(envelope: Envelope | Omit<Envelope, "channel">): void {
-		this.onEnvelope("out", envelope as Envelope);
+	#send(envelope: Envelope): void {
+		this.onEnvelope("out", envelope);
 		const reader = this.#reader;
 		// Records of another window would fail the page's instanceof tests.
 		reader?.__lumestraHandleIncomingMessage?.(reader.JSON.parse(JSON.stringify(envelope)));
@@ -100,67 +82,36 @@ export class DevHost {
 
 	#handle(envelope: Envelope): void {
 		this.onEnvelope("in", envelope);
-		const request = this.#requests.get(envelope.id);
-		switch (envelope.type) {
-			case "BRIDGE_READY":
-				this.#becomeReady();
-				break;
-			case "NOTIFICATION":
-				for (const listener of this.#listeners) {
-					listener(envelope.data);
-				}
-				break;
-			case "REQUEST":
-				this.#answer(envelope);
-				break;
-			case "RESPONSE_SUCCESS":
-				this.#requests.delete(envelope.id);
-				request?.resolve(envelope.data);
-				break;
-			case "RESPONSE_ERROR":
-				this.#requests.delete(envelope.id);
-				request?.reject(
-					Object.assign(new Error(`${envelope.data.errorType}: ${envelope.data.message}`), {
-						errorType: envelope.data.errorType,
-						namespace: envelope.data.namespace,
-					}),
-				);
-				break;
-		}
-	}
-
-	async #answer({ data, id }: Envelope): Promise<void> {
-		try {
-			const answer = await this.#createAnswer(data);
-			this.#send({
-				data: { type: data.type.replace(/Request$/, "Response"), ...answer },
-				id,
-				type: "RESPONSE_SUCCESS",
-			});
-		} catch (error) {
-			this.#send({
-				data: { type: "INativeBridgeErrorResponse", errorType: "HOST_ERROR", message: String(error) },
-				id,
-				type: "RESPONSE_ERROR",
-			});
-		}
-	}
-
-	async #createAnswer(data: Notification): Promise<object> {
-		switch (data.type) {
-			case "IRandomAccessDataSourceFetchRequest": {
-				const { sourceId, start, end } = data as unknown as { sourceId: number; start: number; end: number };
-				const source = this.#sources.get(sourceId);
-				if (!source) {
-					throw new Error(`No data source ${sourceId}`);
-				}
-				this.fetchedRanges.get(sourceId)?.push([start, end]);
-				return { base64: await toBase64(await this.transformChunk(source.slice(start, end), start, end)) };
+		const { data, id, type } = envelope;
+		if (type === "NOTIFICATION" || type === "BRIDGE_READY") {
+			for (const listener of this.#listeners) {
+				listener(data);
 			}
-			case "IReaderPublicationDecryptResourceRequest":
-				return { base64: reverseBits(String(data.base64)) };
-			default:
-				throw new Error(`The development host does not answer ${data.type}`);
+		} else if (type === "REQUEST") {
+			this.#answer(envelope);
+		} else {
+			const request = this.#requests.get(id);
+			this.#requests.delete(id);
+			if (type === "RESPONSE_SUCCESS") {
+				request?.resolve(data);
+			} else {
+				const error = new Error(`${data.errorType}: ${data.message}`);
+				request?.reject(Object.assign(error, { errorType: data.errorType }));
+			}
+		}
+	}
+
+	/** Gives pieces of the books. The page asks this host for nothing else. */
+	async #answer({ data, id }: Envelope): Promise<void> {
+		const { sourceId, start, end } = data as unknown as { sourceId: number; start: number; end: number };
+		try {
+			this.fetchedRanges.get(sourceId)?.push([start, end]);
+			const base64 = await toBase64(this.#sources.get(sourceId)?.slice(start, end) as Blob);
+			const answer = { type: "IRandomAccessDataSourceFetchResponse", base64 };
+			this.#send({ data: answer, id, type: "RESPONSE_SUCCESS" });
+		} catch (error) {
+			const answer = { type: "INativeBridgeErrorResponse", errorType: "HOST_ERROR", message: String(error) };
+			this.#send({ data: answer, id, type: "RESPONSE_ERROR" });
 		}
 	}
 }
@@ -168,21 +119,8 @@ export class DevHost {
 function toBase64(bytes: Blob): Promise<string> {
 	return new Promise((resolve, reject) => {
 		const file = new FileReader();
-		file.onload = () => {
-			const url = String(file.result);
-			resolve(url.slice(url.indexOf(",") + 1));
-		};
+		file.onload = () => resolve(String(file.result).split(",")[1] ?? "");
 		file.onerror = () => reject(file.error);
 		file.readAsDataURL(bytes);
 	});
-}
-
-/** A reversible toy in place of a shop's decryption. */
-function reverseBits(base64: string): string {
-	const bytes = atob(base64);
-	let result = "";
-	for (let i = 0; i < bytes.length; i++) {
-		result += String.fromCharCode(~bytes.charCodeAt(i) & 255);
-	}
-	return btoa(result);
 }
