@@ -55,7 +55,7 @@ export function cutAtBreakPoint(
 	const offset = findAnchorsBefore(breakPoint);
 	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
-	const mendIndents = keepIndents(breakPoint);
+	const mendIndents = watchIndents(breakPoint);
 	const cutElements = breakPoint.getFragmentedNodes().filter(isElement);
 	const placesOfPictures = new Map(cutElements.map((element) => [element, findPictureBehind(element)]));
 	markSiblings(cutElements, document.getSiblingSelectors());
@@ -127,19 +127,20 @@ function findAnchorsBefore({ container, offset }: BreakPoint): number {
 
 /**
  * Many books indent only what follows another paragraph, and the first one of a page follows none any more. Lines that go
- * on have no indent. Answers what has to be done after the cut: to look then whether the indent has changed would have the
- * browser find the styles of all that is left.
+ * on have no indent. Answers what has to be done after the cut.
  */
-function keepIndents(breakPoint: BreakPoint): () => void {
+function watchIndents(breakPoint: BreakPoint): () => void {
 	const continued = findContinuedBlock(breakPoint);
-	const first = continued ?? findNextElement(breakPoint);
-	const indent = first && computedStyleOf(first).textIndent;
+	const next = continued ? null : findNextElement(breakPoint);
+	const watched = continued ?? next;
+	const indent = watched ? computedStyleOf(watched).textIndent : "0px";
 	return () => {
-		if (continued) {
+		// Without the heading before it, `h1 + p` finds it no more.
+		if (continued && (indent !== "0px" || computedStyleOf(continued).textIndent !== "0px")) {
 			setAttribute(continued, continuedAttribute, "");
-			setImportant(continued, { "text-indent": "0", [indentProperty]: indent ?? "" });
-		} else if (first) {
-			styleOf(first).setProperty("text-indent", indent);
+			setImportant(continued, { "text-indent": "0", [indentProperty]: indent });
+		} else if (next && computedStyleOf(next).textIndent !== indent) {
+			styleOf(next).setProperty("text-indent", indent);
 		}
 	};
 }
