@@ -27,7 +27,7 @@ interface ContentPart {
 
 const replacedElements: ReadonlySet<string> = new Set(["video", "img", "picture"]);
 
-/** How far a box may stick out of the line it belongs to, as a part of the lower box's height. */
+/** How far a box may stick out of the line it belongs to, as a part of the less high box's height. */
 const lineTolerance = 0.2;
 
 /** Video, pictures and their frames: what highlights and hit areas cover as one box. */

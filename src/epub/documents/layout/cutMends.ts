@@ -2,15 +2,15 @@ import { isDeferred } from "../longChapters/deferredElements.ts";
 import { stackTallColumns } from "./beforeCut/columnsInRow.ts";
 import { fitTitlePage } from "./beforeCut/fitTitlePage.ts";
 import { keepCaptions } from "./beforeCut/keepCaptions.ts";
-import { lowerFloatingPictures } from "./beforeCut/lowerFloatingPictures.ts";
 import { partPagePictures } from "./beforeCut/partPagePictures.ts";
 import { raiseHeadings } from "./beforeCut/raiseHeadings.ts";
+import { shrinkFloatingPictures } from "./beforeCut/shrinkFloatingPictures.ts";
 import { TableLayoutFixer } from "./beforeCut/TableLayoutFixer.ts";
 import type { ChapterMends } from "./mendLayout.ts";
 import { keepNumbersOffText } from "./overlaps/keepNumbersOffText.ts";
+import { loosenHeadings } from "./overlaps/loosenHeadings.ts";
 import { openBox } from "./overlaps/openBox.ts";
-import { spreadHeadings } from "./overlaps/spreadHeadings.ts";
-import { spreadNames } from "./overlaps/spreadNames.ts";
+import { separateSpeakers } from "./overlaps/separateSpeakers.ts";
 import { fixDrawingHeights } from "./pictures/fixDrawingHeights.ts";
 import { fixMediaSizes } from "./pictures/fixMediaSizes.ts";
 import { fixNarrowFloats } from "./pictures/fixNarrowFloats.ts";
@@ -48,10 +48,10 @@ export const cutMends: ChapterMends = {
 		},
 		// Their columns may have become wider or narrower, and their heights are written down.
 		fixMediaSizes,
-		spreadHeadings,
-		spreadNames,
+		loosenHeadings,
+		separateSpeakers,
 		keepNumbersOffText,
-		lowerFloatingPictures,
+		shrinkFloatingPictures,
 		raiseHeadings,
 		keepCaptions,
 		partPagePictures,

@@ -1,8 +1,8 @@
 import type { ChapterMends } from "./mendLayout.ts";
 import { keepNumbersOffText } from "./overlaps/keepNumbersOffText.ts";
+import { loosenHeadings } from "./overlaps/loosenHeadings.ts";
 import { heightenBox } from "./overlaps/openBox.ts";
-import { spreadHeadings } from "./overlaps/spreadHeadings.ts";
-import { spreadNames } from "./overlaps/spreadNames.ts";
+import { separateSpeakers } from "./overlaps/separateSpeakers.ts";
 import { fixDrawingHeights } from "./pictures/fixDrawingHeights.ts";
 import { fixMediaSizes } from "./pictures/fixMediaSizes.ts";
 import { fixNarrowFloats } from "./pictures/fixNarrowFloats.ts";
@@ -38,8 +38,8 @@ export const scrolledMends: ChapterMends = {
 		},
 		// Their columns may have become wider or narrower, and their heights are written down.
 		fixMediaSizes,
-		spreadHeadings,
-		spreadNames,
+		loosenHeadings,
+		separateSpeakers,
 		keepNumbersOffText,
 	],
 };

@@ -3,7 +3,7 @@ import { computedStyleOf, isPlaced, setImportant, viewOf } from "../layout/eleme
 import { longestIndivisible } from "./measureElements.ts";
 
 const flowDisplays = new Set(["block", "flow-root", "list-item"]);
-/** Of the width of the page. */
+/** What has less than this part of the page's width is a narrow column, and is laid out whole. */
 const narrowColumn = 0.6;
 
 /**

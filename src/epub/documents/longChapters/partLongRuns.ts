@@ -19,7 +19,7 @@ const longText = 100_000;
 const longPhrases = 10 * longText;
 /** WebKit takes much longer for each one of more. */
 const mostPhrases = 15_000;
-/** As much work as one that isn't in another. */
+/** So many phrases inside others are as much work as one that stands alone. */
 const innerPhrases = 3;
 /** Pictures stand in lines as well. */
 const costlyPhrase = /^(?:img|ruby|svg)$/;

@@ -199,7 +199,7 @@ export class SameOriginDocumentView extends IframeDocumentView {
 
 	#followContentHeight(iframe: HTMLIFrameElement, root: Element): void {
 		this.#heightReporter?.destroy();
-		// A root is never lower than its window, so the window must be closed to find the height of a short chapter.
+		// A root is never less high than its window, so the window must be closed to find the height of a short chapter.
 		iframe.style.height = "0";
 		this.#heightReporter = new HeightReporter(root, {
 			isAsHighAsContent: true,

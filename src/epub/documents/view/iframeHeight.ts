@@ -60,7 +60,7 @@ export function fitFixedPage(iframe: HTMLIFrameElement, root: Element): void {
 	if (findAll(root, "meta").some((meta) => getAttribute(meta, "content")?.includes("device-height"))) {
 		return;
 	}
-	// Text flows anew and gets lower in a wider frame.
+	// Text flows anew and gets less high in a wider frame.
 	const factor = Math.max(scrollWidth / width, Math.sqrt(scrollHeight / height));
 	enlargeFrame(factor);
 	const fullFactor = Math.max(factor, root.scrollWidth / width, root.scrollHeight / height);

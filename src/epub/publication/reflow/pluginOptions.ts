@@ -53,7 +53,7 @@ export interface ListBreakOptions {
 }
 
 export interface MediaShrinkOptions {
-	/** Media lower than this part of the page do not shrink. */
+	/** Media less high than this part of the page do not shrink. */
 	activationThreshold: number;
 	maxShrinkFactor: number;
 	penaltyAtMaxShrinkage: number;

@@ -4,16 +4,16 @@ import { finishWork } from "../../../../src/engine/support/BackgroundWork.ts";
 import { DomMutationRecorder } from "../../../../src/epub/documents/dom/DomMutationRecorder.ts";
 import { stackTallColumns } from "../../../../src/epub/documents/layout/beforeCut/columnsInRow.ts";
 import { keepCaptions } from "../../../../src/epub/documents/layout/beforeCut/keepCaptions.ts";
-import { lowerFloatingPictures } from "../../../../src/epub/documents/layout/beforeCut/lowerFloatingPictures.ts";
 import { partPagePictures } from "../../../../src/epub/documents/layout/beforeCut/partPagePictures.ts";
 import { raiseHeadings } from "../../../../src/epub/documents/layout/beforeCut/raiseHeadings.ts";
+import { shrinkFloatingPictures } from "../../../../src/epub/documents/layout/beforeCut/shrinkFloatingPictures.ts";
 import { TableLayoutFixer } from "../../../../src/epub/documents/layout/beforeCut/TableLayoutFixer.ts";
 import { cutMends } from "../../../../src/epub/documents/layout/cutMends.ts";
 import { mendElements } from "../../../../src/epub/documents/layout/mendLayout.ts";
 import { keepNumbersOffText } from "../../../../src/epub/documents/layout/overlaps/keepNumbersOffText.ts";
+import { loosenHeadings } from "../../../../src/epub/documents/layout/overlaps/loosenHeadings.ts";
 import { openBox } from "../../../../src/epub/documents/layout/overlaps/openBox.ts";
-import { spreadHeadings } from "../../../../src/epub/documents/layout/overlaps/spreadHeadings.ts";
-import { spreadNames } from "../../../../src/epub/documents/layout/overlaps/spreadNames.ts";
+import { separateSpeakers } from "../../../../src/epub/documents/layout/overlaps/separateSpeakers.ts";
 import { fixDrawingHeights } from "../../../../src/epub/documents/layout/pictures/fixDrawingHeights.ts";
 import { fixMediaSizes } from "../../../../src/epub/documents/layout/pictures/fixMediaSizes.ts";
 import { fixNarrowFloats } from "../../../../src/epub/documents/layout/pictures/fixNarrowFloats.ts";
@@ -771,7 +771,7 @@ it.each([
 ])("a floating picture higher than the page %s", async (_, next, height) => {
 	const img = `<img id="x" src="${picture(100, 500)}">`;
 	const page = await showPage(`<div style="float: left; width: 100px">${img}</div> ${next}`);
-	lowerFloatingPictures(page.body);
+	shrinkFloatingPictures(page.body);
 	expect(rectOf(page, "#x").height).toBe(height);
 	expect(rectOf(page, "div").width).toBe(height / 5);
 });
@@ -787,7 +787,7 @@ it.each([
 		"figure { float: left; width: 150px; margin: 0; font: 10px/14px monospace }",
 	);
 	stackTallColumns(page.documentElement);
-	lowerFloatingPictures(page.body);
+	shrinkFloatingPictures(page.body);
 	expect(getComputedStyle(page.querySelector("figure") as Element).cssFloat).toBe(cssFloat);
 	expect(rectOf(page, "figure").height).toBeLessThan(400);
 });
@@ -916,7 +916,7 @@ it("lines of a heading don't overlap where the book made them for smaller text",
 		`<style>body { font-size: 16px; line-height: 1.25em } h1 { font-size: 40px }</style>
 		<h1>One line</h1><h1>One line<br>and another</h1><h3>One line<br>and another</h3>`,
 	);
-	spreadHeadings(page.documentElement);
+	loosenHeadings(page.documentElement);
 	const heights = Array.from(
 		page.querySelectorAll("h1, h3"),
 		(heading) => getComputedStyle(heading).lineHeight,
@@ -940,7 +940,7 @@ it("names beside short speeches don't overlap where they need more lines", async
 		speech("The second gravedigger") + speech("Hamlet") + speech("Hamlet"),
 		"p { margin: 0 0 0 90px; line-height: 20px } b { position: absolute; left: 0; width: 90px }",
 	);
-	spreadNames(page.documentElement);
+	separateSpeakers(page.documentElement);
 	const names = Array.from(page.querySelectorAll("b"), (name) => name.getBoundingClientRect().bottom);
 	const speeches = Array.from(page.querySelectorAll("p"), (speech) => speech.getBoundingClientRect().top);
 	expect(speeches.slice(1)).toEqual([names[0], 80]);

@@ -22,22 +22,22 @@ import {
 	tolerance,
 	viewOf,
 } from "../elementStyles.ts";
-import { findHighFloat } from "./lowerFloatingPictures.ts";
+import { findHighFloat } from "./shrinkFloatingPictures.ts";
 
-/** Of the page's height. */
+/** A column higher than this part of the page comes alone, above or below the others. */
 const maxColumnHeight = 0.5;
-/** Of the page's height. It leaves half of the page to the picture. */
+/** The highest caption that may stand beside text, as a part of the page's height: half of the page is left to the picture. */
 const maxCaptionHeight = 0.4;
-/** Of the page's width. What is wider has no text beside it. */
+/** The widest column that has text beside it, as a part of the page's width. */
 export const maxColumnWidth = 0.6;
-/** Of the page's width. Code in a wider table would get too small to read. */
+/** The widest table of code that is made smaller, as a part of the page's width. Beyond it the code would be too small to read. */
 export const maxListingWidth = 1.4;
-/** In characters. A high picture with one stays beside others. */
+/** The longest text that counts as a caption, in characters. A high picture with one stays beside others. */
 export const longestCaption = 150;
-/** In characters. The number of a step may stand in a circle. */
+/** The longest number of a step, in characters. It may stand in a circle. */
 const longestNumber = 3;
 const word = /\p{L}{3}/u;
-/** Of a column. The rest is its padding. */
+/** A picture fills its column from this part of the column's width. The rest is padding. */
 const fullWidth = 0.8;
 export const wholeColumn: StyleValues = { display: "block", float: "none", width: "auto" };
 const hidden: StyleValues = { display: "none" };
@@ -190,7 +190,7 @@ function findRow(element: Element, step: (from: Element) => Element | null): HTM
 	return isColumn ? [next, ...findRow(next, step)] : [];
 }
 
-/** Whether a floating picture fits on the page with its text, once `lowerFloatingPictures` has made it smaller. */
+/** Whether a floating picture fits on the page with its text, once `shrinkFloatingPictures` has made it smaller. */
 function isFigure(float: HTMLElement, root: Element): boolean {
 	const pictures = findAll(float, "img, video") as HTMLElement[];
 	const picture = pictures.find((media) => findHighFloat(media, root) === float);

@@ -8,18 +8,18 @@ import {
 import { contentRootOf } from "../../dom/domPositions.ts";
 import { hasDeferredContent } from "../../longChapters/deferredElements.ts";
 import { computedStyleOf, readPixels, tryImportant, viewOf } from "../elementStyles.ts";
-import { lowerLastBox } from "../page/lowerLastBox.ts";
+import { shrinkLastBox } from "../page/shrinkLastBox.ts";
 
-/** Of the page's height. */
-const lowestTitleBox = 0.5;
-/** Around such a box. */
+/** A box with a title gets no less high than this part of the page. */
+const smallestTitleBox = 0.5;
+/** What may stick out of the page for the margins around such a box, as a part of the page's height. */
 const highestMargins = 0.3;
-/** In characters. */
+/** A page with more characters is no title page. */
 const longestTitle = 300;
 const mostElements = 50;
 const forcedBreak = /^(?:left|page|recto|right|verso)$/;
 const gaps = ["margin-top", "margin-bottom", "padding-top", "padding-bottom"];
-/** Of the page's height, tried one after the other. */
+/** To what the gaps are narrowed, as parts of the page's height, tried one after the other. */
 const widestGaps = [0.2, 0.1, 0.05];
 
 /** A title that is only a little too high, or spaced for a larger page, would get a page for each of its lines. */
@@ -33,7 +33,7 @@ export function fitTitlePage(root: Element): void {
 		return;
 	}
 	const isInBox =
-		surplus < innerHeight * highestMargins && lowerLastBox(root, surplus, innerHeight * lowestTitleBox);
+		surplus < innerHeight * highestMargins && shrinkLastBox(root, surplus, innerHeight * smallestTitleBox);
 	if (!isInBox) {
 		narrowGaps(root, innerHeight);
 	}

@@ -21,9 +21,9 @@ const formalTitles = ':is(.figure, .table, .example, .procedure) > :is(.title, [
 const noteHeads = "tr:first-child > td[rowspan] + th";
 const headings = "h1, h2, h3, h4, h5, h6";
 const pictures = "img, svg, video";
-/** Of the size of the text around it. */
+/** Letters below this part of the size around them are those of a caption. */
 const smallLetters = 0.95;
-/** In characters. It fills no line. */
+/** A text of so few characters fills no line, so it may be a subtitle. */
 const shortText = 30;
 
 /**

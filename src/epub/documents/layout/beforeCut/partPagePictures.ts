@@ -7,7 +7,7 @@ import {
 } from "../../../../core/dom/documentMembers.ts";
 import { setImportant, viewOf } from "../elementStyles.ts";
 
-/** Of the page's height. */
+/** A picture higher than this part of the page was a page of its own in the printed book. */
 const pagePictureHeight = 0.6;
 
 /**

@@ -1,7 +1,7 @@
 import { boxOf, findAll, styleOf } from "../../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, viewOf } from "../elementStyles.ts";
 
-/** Of the page's height. */
+/** What a heading may take with the space around it, as a part of the page's height. */
 const maxHeight = 0.85;
 
 /** The space above a heading grows with its letters. Where no page has room for both, the heading would be cut. */

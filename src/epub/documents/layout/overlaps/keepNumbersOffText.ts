@@ -22,14 +22,14 @@ import { inFlow } from "./openBox.ts";
 
 /** "12", "[Pg 12]", "xiv". A single letter may be an initial. */
 const number = /^[^\p{L}\d]*(?:\p{L}{1,6}[^\p{L}\d]+)?(?:\d{1,5}|[ivxlcdm]{2,9})[^\p{L}\d]*$/iu;
-/** Of the page's width. */
+/** What takes more than this part of the page's width is no page number. */
 const widestNumber = 0.5;
-/** In pixels. */
+/** The smallest letters that a number is shrunk to, in pixels. */
 const smallestNumber = 8;
 const gap = 2;
-/** Of the number's height. Boxes of letters reach into the lines above and below. */
+/** A number that covers text by less than this part of its height covers no letters. Boxes of letters reach into the lines above and below. */
 const smallestOverlap = 0.5;
-/** In nodes. A chapter may hold thousands of numbers. */
+/** How many nodes before and behind a number are looked through for the text beside it. A chapter may hold thousands of numbers. */
 const farthestText = 30;
 
 /**

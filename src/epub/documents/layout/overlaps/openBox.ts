@@ -10,8 +10,8 @@ import { computedStyleOf, isPlaced, readPixels, setImportant, tryImportant } fro
 import type { Rounds } from "../runInRounds.ts";
 import { findPlacedTexts } from "./findPlacedTexts.ts";
 
-/** Of a letter. What was a line high in the book is no more than that once its text is large. */
-const lowestLine = 1 / 3;
+/** A box less high than this part of a letter holds no line. What was a line high in the book is no more than that once its text is large. */
+const smallestLine = 1 / 3;
 const anyHeight = { height: "auto", "max-height": "none" };
 
 /** For what was placed, and stands in the text now. */
@@ -33,7 +33,7 @@ export function* heightenBox(element: HTMLElement): Rounds {
 	const { fontSize, overflowY } = computedStyleOf(element);
 	const letter = readPixels(fontSize);
 	const height = clientHeightOf(element);
-	const isTextOutside = height >= letter * lowestLine && scrollHeightOf(element) - height >= letter / 2;
+	const isTextOutside = height >= letter * smallestLine && scrollHeightOf(element) - height >= letter / 2;
 	if (!isTextOutside || /auto|scroll/.test(overflowY) || /^(?:html|body)$/.test(localNameOf(element))) {
 		return;
 	}
@@ -44,9 +44,9 @@ export function* heightenBox(element: HTMLElement): Rounds {
 	const placedTexts = findPlacedTexts(element, letter / 2);
 	if (placedTexts.length > 0) {
 		// A picture may be its background.
-		const { height: lowest } = computedStyleOf(element);
+		const { height: givenHeight } = computedStyleOf(element);
 		yield;
-		setImportant(element, { ...anyHeight, "min-height": lowest });
+		setImportant(element, { ...anyHeight, "min-height": givenHeight });
 		for (const text of placedTexts) {
 			setImportant(text, inFlow);
 		}

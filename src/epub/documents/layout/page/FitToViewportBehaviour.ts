@@ -9,7 +9,7 @@ import type {
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../../EpubFormatAdapterError.ts";
 import type { IProcessedDocument } from "../../preparation/IProcessedDocument.ts";
 import { computedStyleOf, readPixels, setImportant, tolerance, viewOf } from "../elementStyles.ts";
-import { lowerLastBox, measureOverhang } from "./lowerLastBox.ts";
+import { measureOverhang, shrinkLastBox } from "./shrinkLastBox.ts";
 
 /** A page is not scaled by less: nobody would see it, and text gets blurred. */
 const noticeableScale = 0.99;
@@ -47,7 +47,7 @@ export class FitToViewportBehaviour implements IElementBehaviour {
 				this.#shrinkMedia();
 				overhang = measureOverhang(this.#root);
 			}
-			if (overhang > tolerance && lowerLastBox(this.#root, overhang)) {
+			if (overhang > tolerance && shrinkLastBox(this.#root, overhang)) {
 				return;
 			}
 		} else if (this.#shrinkAmount > 0) {

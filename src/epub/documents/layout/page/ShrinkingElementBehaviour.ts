@@ -16,7 +16,7 @@ import type {
 import { computedStyleOf, isPlaced, type StyleValues, setImportant } from "../elementStyles.ts";
 import { shrinkRoomAround } from "../width/scaledBlocks.ts";
 
-/** Holds by how many pixels an element must become lower for its page to fit. */
+/** Holds by how many pixels an element must become less high for its page to fit. */
 export const shrinkAttribute = "data-lumestra-shrinking-element";
 
 type Side = "left" | "center" | "right";

@@ -10,7 +10,7 @@ import { placesItems } from "../beforeCut/columnsInRow.ts";
 import { computedStyleOf, setImportant } from "../elementStyles.ts";
 import { capSideSpace } from "../width/capSideSpace.ts";
 
-/** Of an equal part of the row. The rest is for the padding of its cells. */
+/** What a picture should get of an equal part of its row. The rest is for the padding of the cells. */
 const fairShare = 0.7;
 
 /**

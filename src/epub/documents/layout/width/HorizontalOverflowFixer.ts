@@ -35,13 +35,13 @@ import { breakLongNames, releaseColumns } from "./wideTables.ts";
 /** Shifts below this are rounding. */
 const smallestShift = 0.5;
 const noticeableScale = 0.99;
-/** Of its former width. Such a table needs a smaller scale, which is worth the broken lines. */
+/** Below this part of its former width a table is much narrower: it is scaled down less, which is worth the broken lines. */
 const muchNarrower = 0.8;
 /** In letters' heights. Names that are broken into shorter ones can't be read, and make rows as high as the page. */
 const shortestLine = 3;
-/** Of the page's width: a page number or a note that was placed in the margin. */
+/** The widest label, as a part of the page's width: a page number or a note that was placed in the margin. */
 const widestLabel = 0.25;
-/** In pixels. */
+/** The smallest letters that a label is shrunk to, in pixels. */
 const smallestLabel = 8;
 /** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
 const mostTries = 4;

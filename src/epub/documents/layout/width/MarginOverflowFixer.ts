@@ -18,18 +18,18 @@ import {
 } from "../elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "../runInRounds.ts";
 
-/** Of the page's width. */
+/** What has less than this part of the page's width is a narrow block. */
 const narrowBlock = 0.3;
-/** Of the width without margins. The lines of such a listing are broken in any case, so the text around keeps its margins. */
+/** A listing so many times as wide as a page without margins is hopeless. Its lines are broken in any case, so the text around keeps its margins. */
 const hopelessWidth = 2;
 /** What the margins of a narrow block and of those around it may take of the page's width. */
 const maxMargins = 0.4;
 /** Both in font sizes. Margins grow with the letters, and leave less and less of them to a line. */
 const narrowColumn = 6.5;
 const fairColumn = 9;
-/** In font sizes. Lower blocks hold a date or a name, which may well stand at the side. */
+/** In font sizes. Blocks less high than this hold a date or a name, which may well stand at the side. */
 const highBlock = 4;
-/** Of three lines: a heading never has one for each word on purpose. */
+/** The same for headings, three lines: none has a line for each word on purpose. */
 const highHeading = 3;
 
 /** Narrows the side margins of blocks whose content doesn't fit between them, or only a word in each line. */

@@ -10,11 +10,11 @@ import { attempt } from "../attempt.ts";
 import { computedStyleOf, readPixels, type StyleValues, setImportant } from "../elementStyles.ts";
 import type { Rounds } from "../runInRounds.ts";
 
-/** Of the size of plain text. Below that it is hard to read, so long words and lines are broken instead. */
+/** The smallest letters, as a part of the size of plain text. Smaller ones are hard to read, so long words and lines are broken instead. */
 export const smallestFontSize = 0.7;
 /** Nobody minds a line's end within a long web address. */
 const address = /(?:https?:|www\.)\S{20}/i;
-/** Of the width of a block. */
+/** The widest indent of a first line, as a part of the block's width. */
 const maxIndent = 0.5;
 /** Inside each other. Whoever nests boxes by the hundred would have all of them laid out anew for each. */
 const mostVainSizes = 10;

@@ -2,10 +2,10 @@ import { boxOf, findAll, rootOf, styleOf } from "../../../../core/dom/documentMe
 import { contentRootOf } from "../../dom/domPositions.ts";
 import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "../elementStyles.ts";
 
-/** Of the page's width, on each side. */
+/** The widest margin on each side, as a part of the page's width, and above and below as one of its height. */
 const maxShare = 0.1;
 
-/** Of the page's height, above the first text of a chapter: a title may stand lower than a text. */
+/** Of the page's height, above the first text of a chapter: a title may stand further down than a text. */
 const maxShareAboveStart = 0.2;
 
 /** Margins made for wide screens leave the text no room on a phone. */

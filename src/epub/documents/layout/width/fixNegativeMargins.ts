@@ -12,7 +12,7 @@ import { isNonBlankText } from "../../../../core/text/whitespace.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../../EpubFormatAdapterError.ts";
 import { computedStyleOf, isFarOutside, isPlaced, setImportant, tolerance } from "../elementStyles.ts";
 
-/** Of the column's width. What is wider than that is no ornament beside the text. */
+/** What is wider than this part of the column is no ornament beside the text. */
 const widestOrnament = 0.5;
 /** What is shifted to the middle has a margin that takes it halfway back. */
 const inColumn = {

@@ -48,7 +48,7 @@ export function shrinkRoomOfPieces(root: Element): void {
 	}
 }
 
-/** After something in a scaled block became lower. */
+/** After something in a scaled block became less high. */
 export function shrinkRoomAround(element: Element): void {
 	for (let node = parentOf(element); isHtmlElement(node); node = parentOf(node)) {
 		if (hasAttribute(node, scaleAttribute)) {

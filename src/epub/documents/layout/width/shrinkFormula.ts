@@ -24,7 +24,7 @@ import type { Rounds } from "../runInRounds.ts";
 
 /** Smaller than that, nobody can read a formula. */
 const smallestScale = 0.6;
-/** Of the formula in one line. Where its lines are hardly shorter, it stays whole. */
+/** A formula is broken into lines when they get shorter than this part of it. Else it stays whole. */
 const worthwhileWidth = 0.8;
 /** What holds a whole formula. Equations side by side are a table of one row. */
 const wrapper = /^(?:mrow|mstyle|mtable|mtr|semantics)$/;

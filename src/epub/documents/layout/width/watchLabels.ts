@@ -2,7 +2,7 @@ import { boxOf, childElementsOf, findAll, textContentOf } from "../../../../core
 import { isNonBlankText } from "../../../../core/text/whitespace.ts";
 import { computedStyleOf, isPlaced } from "../elementStyles.ts";
 
-/** Of the width of the box. */
+/** A label that moved by less than this part of the box's width still lies on the same part of the picture. */
 const smallestMove = 0.02;
 
 /** Answers the function that tells whether labels which were placed on a picture lie on another part of it by then. */

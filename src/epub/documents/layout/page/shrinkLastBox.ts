@@ -22,9 +22,9 @@ export function measureOverhang(root: HTMLElement): number {
 }
 
 /** A title may stand in a box as high as a page that follows a text. Answers whether the box had as much room to give. */
-export function lowerLastBox(root: HTMLElement, surplus: number, lowestBox = 0): boolean {
+export function shrinkLastBox(root: HTMLElement, surplus: number, smallestBox = 0): boolean {
 	const document = ownerDocumentOf(root);
-	const boxes = document ? findLastBoxes(contentRootOf(document), viewOf(root).innerHeight, lowestBox) : [];
+	const boxes = document ? findLastBoxes(contentRootOf(document), viewOf(root).innerHeight, smallestBox) : [];
 	const heights = boxes.map(offsetHeightOf);
 	const restores = boxes.map((box, index) =>
 		tryImportant(box, {
@@ -48,11 +48,11 @@ export function lowerLastBox(root: HTMLElement, surplus: number, lowestBox = 0):
 }
 
 /** Those that stick out, from the outside in. What is empty, such as a picture, has no room inside. */
-function findLastBoxes(contentRoot: Element | null, pageBottom: number, lowestBox: number): HTMLElement[] {
+function findLastBoxes(contentRoot: Element | null, pageBottom: number, smallestBox: number): HTMLElement[] {
 	const boxes: HTMLElement[] = [];
 	for (let box = contentRoot && lastElementOf(contentRoot); box; box = lastElementOf(box)) {
 		const { bottom, height } = boxOf(box);
-		if (!isHtmlElement(box) || !firstChildOf(box) || bottom <= pageBottom || height < lowestBox) {
+		if (!isHtmlElement(box) || !firstChildOf(box) || bottom <= pageBottom || height < smallestBox) {
 			break;
 		}
 		boxes.push(box);

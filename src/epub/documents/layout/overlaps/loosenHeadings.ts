@@ -1,19 +1,19 @@
 import { findAll } from "../../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, setImportant } from "../elementStyles.ts";
 
-/** Of the font size. Below that, lines touch each other. */
-const lowestLine = 0.85;
+/** Lines less high than this part of the font size touch each other. */
+const smallestLine = 0.85;
 
 /**
  * Many books set the height of lines once, for their plain text, and larger headings take it over. Nobody sees that until
  * one needs a second line.
  */
-export function spreadHeadings(root: Element): void {
+export function loosenHeadings(root: Element): void {
 	const headings = findAll(root, "h1, h2, h3, h4, h5, h6") as HTMLElement[];
 	const overlapping = headings.filter((heading) => {
 		const style = computedStyleOf(heading);
 		const line = readPixels(style.lineHeight);
-		const isLow = line > 0 && line < readPixels(style.fontSize) * lowestLine;
+		const isLow = line > 0 && line < readPixels(style.fontSize) * smallestLine;
 		// Last: the height may cost a layout.
 		return isLow && readPixels(style.height) > line * 1.5;
 	});

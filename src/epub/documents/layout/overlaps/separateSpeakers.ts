@@ -9,14 +9,14 @@ import {
 } from "../../../../core/dom/documentMembers.ts";
 import { computedStyleOf, isPlaced, readPixels } from "../elementStyles.ts";
 
-/** Of the font size. */
+/** A name that reaches into the next one by less than this part of the font size covers no letters. */
 const smallestOverlap = 0.25;
 
 /**
  * Plays may place the name of a speaker beside the speech. In large letters it can take more lines than a short speech, and
  * would run over the next name.
  */
-export function spreadNames(root: Element): void {
+export function separateSpeakers(root: Element): void {
 	const names = findAll(root, ":is(dd, div, li, p) > :first-child").filter(isPlacedName);
 	const heights = names.flatMap((name) => {
 		const speech = parentOf(name);

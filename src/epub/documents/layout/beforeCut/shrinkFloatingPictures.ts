@@ -10,13 +10,13 @@ import { nodeAfter } from "../../geometry/nodeOrder.ts";
 import { setImportant, viewOf } from "../elementStyles.ts";
 import { findFloat } from "../pictures/findFloat.ts";
 
-/** Of the page's height. The rest is for margins, a caption and a title. */
+/** The highest floating picture, as a part of the page's height. The rest is for margins, a caption and a title. */
 const maxHeight = 0.5;
-/** Of the page's height. Lines of few words take more room than wide ones, and the caption has to stay on the page. */
+/** The highest caption of one, as a part of the page's height. Lines of few words take more room than wide ones, and the caption has to stay on the page. */
 const maxCaptionHeight = 0.25;
 
 /** The text beside a picture that is higher than the page would come on the page after it. */
-export function lowerFloatingPictures(root: Element): void {
+export function shrinkFloatingPictures(root: Element): void {
 	const pictures = findAll(root, "img, video") as HTMLElement[];
 	if (pictures.length === 0) {
 		// To read measures costs a layout.
