@@ -56,7 +56,12 @@ export interface ProcessedDocumentParts {
 	release(): void;
 }
 
-/** What prepared documents of all kinds have in common. */
+/**
+ * What prepared documents of all kinds have in common. A builder copies the parsed chapter, takes out what could act, and collects
+ * its styles, pictures and scripts. Who shows it then has the styles rewritten (`processStylesheets`) while it finishes the markup
+ * (`transformDocument`), puts the styles back in (`insertStylesheets`, `applyInlineStyles`), and writes the whole into a frame. The
+ * recorder knows each change, so that places in the book and on the page lead to each other.
+ */
 export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> implements IProcessedDocument {
 	protected readonly parts: Parts;
 	#stylesheetProcessing: Promise<void> | null = null;

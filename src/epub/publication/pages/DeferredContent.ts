@@ -56,9 +56,10 @@ const wordEnd =
 	/[\s\u00ad\u200b\u2010-\u2015\-\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u2e80-\ua4cf\uac00-\ud7af]+/;
 
 /**
- * The far part of a long chapter. An old phone needs seconds to lay a whole novel out, and the reader wants to see its
- * first page. So the frame gets empty and hidden elements for whatever is far, which keep selectors such as
- * ":last-child" right, and they are filled when the cutting comes near them.
+ * The far part of a long chapter. An old phone needs seconds to lay a whole novel out, and the reader wants to see its first page.
+ * So the frame gets empty and hidden elements for whatever is far, which keep selectors such as ":last-child" right. The
+ * constructor empties them before the chapter is written, `attachTo` finds them again in the frame, and `layOutMore` fills the next
+ * ones, a few pages at a time, when the cutting comes near. What is filled gets the same mends as the rest.
  */
 export class DeferredContent implements IReflowContinuation {
 	readonly #stretchLength: number;

@@ -34,9 +34,10 @@ interface OpenPage {
 }
 
 /**
- * Cuts a chapter into pages, one page from its front per run. The chapter is laid out in a frame as large as a
- * page; a run reads that layout down to the frame's bottom, chooses where the page ends, and cuts there. What
- * is left moves up, so each run costs one layout.
+ * Cuts a chapter into pages, one page from its front per run. The chapter is laid out in a frame as large as a page. A run walks
+ * through its nodes: `ScopeTreeBuilder` makes scopes of their boxes, `ForcedBreakCollector` notes the ends that the book demands,
+ * `OverflowDetector` stops the walk behind the frame's bottom. `unforcedSearch.ts` then prices the places before it with the
+ * plugins, and `outcomes.ts` cuts at the cheapest. What is left moves up, so each run costs one layout.
  */
 export class ReflowEngine {
 	readonly #config: ReflowEngineConfig;
