@@ -39,7 +39,7 @@ const picture = (width: number, height: number) =>
 
 afterEach(removePages);
 
-describe("what sticks out of a page", () => {
+describe("what doesn't fit a page", () => {
 	it.each<[string, string, string, boolean]>([
 		["text without spaces", `<p id="x">${"a".repeat(40)}</p>`, "", true],
 		["a word that would become too small to read", `<p id="x">a ${"b".repeat(600)}</p>`, "", false],
@@ -56,17 +56,27 @@ describe("what sticks out of a page", () => {
 			true,
 		],
 		[
-			"one with wide spaces between its letters",
+			"a word with wide spaces between its letters",
 			`<h1 style="letter-spacing: 4px; font: 30px/1 monospace"><i id="x">${"a".repeat(15)}</i></h1>`,
 			"",
 			true,
 		],
 		["a web address", `<p id="x">https://${"a".repeat(28)}</p>`, "", false],
-		["one in a table", `<table id="x"><tr><td>a<td><a>https://${"a".repeat(52)}</a></table>`, "", false],
-		["one in a listing", `<pre id="x">a\nhttps://${"a".repeat(28)}</pre>`, "", true],
-		["lines of code that would", `<pre id="x">${"a b ".repeat(50)}</pre>`, "", false],
 		[
-			"rubies without spaces that would",
+			"a web address in a table",
+			`<table id="x"><tr><td>a<td><a>https://${"a".repeat(52)}</a></table>`,
+			"",
+			false,
+		],
+		["a web address in a listing", `<pre id="x">a\nhttps://${"a".repeat(28)}</pre>`, "", true],
+		[
+			"lines of code that would become too small to read",
+			`<pre id="x">${"a b ".repeat(50)}</pre>`,
+			"",
+			false,
+		],
+		[
+			"rubies without spaces that would become too small to read",
 			`<p id="x">${"<ruby>a<rt>b</rt></ruby>".repeat(200)}</p>`,
 			"",
 			false,
@@ -94,7 +104,7 @@ describe("what sticks out of a page", () => {
 			true,
 		],
 		[
-			"one whose labels move with it",
+			"a picture whose labels move with it",
 			`<div id="x" style="position: relative; width: 600px"><img src="${picture(600, 90)}" style="width: 100%"/><i style="position: absolute; left: 30%; top: 9px">a</i></div>`,
 			"",
 			false,
@@ -154,7 +164,7 @@ describe("what sticks out of a page", () => {
 			"scale(0.666667)",
 			true,
 		],
-	])("is brought back: %s", async (_, body, transform, isMitigated) => {
+	])("what sticks out of a page is brought back: %s", async (_, body, transform, isMitigated) => {
 		const page = await showPage(body);
 		const fixer = new HorizontalOverflowFixer(undefined, shrinkFormula);
 		finishWork(runInRounds([page.documentElement], [fixer]));
@@ -167,7 +177,7 @@ describe("what sticks out of a page", () => {
 		expect(fixer.isMitigated()).toBe(isMitigated);
 	});
 
-	it("leaves the text around a wide formula its size", async () => {
+	it("the text around a wide formula keeps its size", async () => {
 		const formula = `<math><mrow>${"<mi>a</mi><mo>+</mo>".repeat(20)}</mrow></math>`;
 		const page = await showPage(`<p id="x">${"text ".repeat(9)}${formula}</p>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
@@ -176,16 +186,16 @@ describe("what sticks out of a page", () => {
 	});
 
 	it.each<[string, (parts: string) => string]>([
-		["in a row", (parts) => `<mrow>${parts}</mrow>`],
+		["with its parts in a row", (parts) => `<mrow>${parts}</mrow>`],
 		// WebKit can't break its lines.
 		...(navigator.userAgent.includes("Chrome")
-			? [["without a row", (parts: string) => parts] as [string, (parts: string) => string]]
+			? [["with its parts in no row", (parts: string) => parts] as [string, (parts: string) => string]]
 			: []),
 		[
 			"with a note",
 			(parts: string) => `<semantics><mrow>${parts}</mrow><annotation>a</annotation></semantics>`,
 		],
-	])("is broken into lines in a formula that nobody could read otherwise: %s", async (_, wrap) => {
+	])("a formula that would become too small to read is broken into lines: %s", async (_, wrap) => {
 		const matrix = "<mtable><mtr><mtd>a</mtd></mtr><mtr><mtd>b</mtd></mtr></mtable>";
 		const parts = matrix + "<mo>+</mo><mi>a</mi>".repeat(60);
 		const page = await showPage(`<math display="block">${wrap(parts)}</math>`);
@@ -198,7 +208,7 @@ describe("what sticks out of a page", () => {
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 	});
 
-	it("stands below the equation that it stood beside, rather than be tiny", async () => {
+	it("equations side by side come one below the other rather than become tiny", async () => {
 		const equation = "<mtd><mi>a</mi></mtd><mtd><mo>=</mo><mn>1000000</mn><mspace width='2em'/></mtd><mtd/>";
 		const page = await showPage(`<math><mtable><mtr>${equation.repeat(5)}</mtr></mtable></math>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
@@ -206,7 +216,7 @@ describe("what sticks out of a page", () => {
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 	});
 
-	it("is broken in each line of a derivation", async () => {
+	it("the lines of a derivation are broken where they are too long for the page", async () => {
 		const sum = `<mtd><mrow><mo>=</mo>${"<mi>a</mi><mo>+</mo>".repeat(30)}</mrow></mtd>`;
 		const page = await showPage(`<math><mtable>${`<mtr><mtd/>${sum}</mtr>`.repeat(2)}</mtable></math>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
@@ -216,7 +226,7 @@ describe("what sticks out of a page", () => {
 		expect(letters[30]?.top).toBeGreaterThanOrEqual(letters[29]?.bottom ?? Number.NaN);
 	});
 
-	it("is made smaller if it is a matrix, which keeps its columns", async () => {
+	it("a matrix that is too wide is made smaller and keeps its columns", async () => {
 		const row = `<mtr>${"<mtd><mn>12345</mn></mtd>".repeat(14)}</mtr>`;
 		const page = await showPage(`<math><mtable>${row.repeat(2)}</mtable></math>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(undefined, shrinkFormula)]));
@@ -225,7 +235,7 @@ describe("what sticks out of a page", () => {
 		expect(cells[13]?.right).toBeLessThanOrEqual(301);
 	});
 
-	it("makes no text smaller that has only been moved within the page", async () => {
+	it("text keeps its size where a number sticks out of its box, but not out of the page", async () => {
 		const number = '<i style="position: absolute; right: -10px">9</i>';
 		const page = await showPage(`<div id="x" style="position: relative; margin: 0 20px">a ${number}</div>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
@@ -235,11 +245,15 @@ describe("what sticks out of a page", () => {
 	it.each([
 		["a box for each line", "pre", "code { white-space: pre-wrap } i { display: inline-block }"],
 		["lines that stay whole", "pre", "code { white-space: pre }"],
-		["both", "pre", "code { white-space: pre } i { display: inline-block }"],
+		[
+			"a box for each line, and lines that stay whole",
+			"pre",
+			"code { white-space: pre } i { display: inline-block }",
+		],
 		["phrases that stay whole", "p", "code { font: inherit; white-space: nowrap }"],
 		["phrases that stay whole in a box", "div", "code { font: inherit; white-space: nowrap }"],
-		["phrases of other kinds that stay whole", "p", "i { white-space: nowrap }"],
-	])("is broken, not made smaller, in code with %s", async (_, name, css) => {
+		["phrases in italics that stay whole", "p", "i { white-space: nowrap }"],
+	])("a word that is too long is broken, not made smaller, in code with %s", async (_, name, css) => {
 		const show = (text: string) => showPage(`<${name}><code><i>${text}</i>\n<i>c</i></code></${name}>`, css);
 		const page = await show(`a ${"b".repeat(60)}`);
 		finishWork(runInRounds([page.documentElement], [new WholeLineFixer(), new HorizontalOverflowFixer()]));
@@ -247,7 +261,7 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "i:last-child").width).toBe(rectOf(await show("a"), "i:last-child").width);
 	});
 
-	it("parts words at the spaces between them, also where no line may end", async () => {
+	it("a long phrase with no-break spaces is parted at them, and a short one stays whole", async () => {
 		const page = await showPage(
 			"<p>Go to Section\u00a0One\u00a0\u00a0Introduction\u00a0Again\u00a0! at 10\u00a0am</p>",
 		);
@@ -258,14 +272,14 @@ describe("what sticks out of a page", () => {
 		expect(paragraph.textContent).toBe("Go to Section One  Introduction Again\u00a0! at 10\u00a0am");
 	});
 
-	it("leaves all other text its size where a table is too wide", async () => {
+	it("the text around a table that is too wide keeps its size", async () => {
 		const table = '<table><tr><td style="min-width: 450px">a</table>';
 		const page = await showPage(`<section><p>a</p>${table}</section>`, "section { margin: 0 8px }");
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
 		expect(getComputedStyle(page.querySelector("p") as Element).fontSize).toBe("16px");
 	});
 
-	it("is not broken after every few letters to fit a table", async () => {
+	it("a long word in a wide table is not broken after every few letters", async () => {
 		const page = await showPage(
 			`<table><tr><td style="min-width: 280px">a<td><code>${"b".repeat(30)}</code></table>`,
 		);
@@ -274,7 +288,7 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "code").width).toBeGreaterThan(60);
 	});
 
-	it("changes no text around it where that doesn't help, least of all code, which would grow", async () => {
+	it("code keeps its size where something else sticks out of the page and can't be brought back", async () => {
 		const page = await showPage('<p><i style="padding-left: 400px"></i></p><pre>code</pre>');
 		const { width } = rectOf(page, "pre");
 		const readSize = () => getComputedStyle(page.querySelector("pre") as Element).fontSize;
@@ -286,7 +300,7 @@ describe("what sticks out of a page", () => {
 		expect(fixer.isMitigated()).toBe(false);
 	});
 
-	it("is brought back in a few steps, however many elements it stands in", async () => {
+	it("text that is too wide is brought back in a few steps, however many elements it stands in", async () => {
 		const page = await showPage(`<p id="x">${`${"<b>".repeat(50)}a${"</b>".repeat(50)}`.repeat(60)}</p>`);
 		// Each step may cost a layout.
 		const steps = Array.from(runInRounds([page.documentElement], [new HorizontalOverflowFixer()])).length;
@@ -294,7 +308,7 @@ describe("what sticks out of a page", () => {
 		expect(page.body.scrollWidth).toBeLessThanOrEqual(301);
 	});
 
-	it("is left alone where it is a pixel, or somebody scrolls or cuts it", async () => {
+	it("what sticks out by a pixel, or can be scrolled to, is left alone", async () => {
 		const markup =
 			'<div style="width: 301px">a</div><div style="overflow: auto"><div style="width: 450px">a</div></div>';
 		const page = await showPage(markup);
@@ -302,7 +316,7 @@ describe("what sticks out of a page", () => {
 		expect(page.body.innerHTML).toBe(markup);
 	});
 
-	it("is all shown on pages, where nobody can scroll", async () => {
+	it("a box that scrolls shows all its text on a page, where nobody can scroll", async () => {
 		const style = "overflow: auto; height: 60px";
 		const page = await showPage(`<pre id="x" style="${style}">${"a b ".repeat(50)}</pre><p id="y">a</p>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
@@ -317,13 +331,13 @@ describe("what sticks out of a page", () => {
 		"max-height: 3em",
 		"height: 20px; font: 40px/2 serif",
 		"position: absolute; top: 0; bottom: 90%",
-	])("gets room below as well where it is text: %s", async (style) => {
+	])("a box that is too small for its text becomes as high as the text: %s", async (style) => {
 		const page = await showPage(`<div id="x" style="${style}">${"words ".repeat(60)}</div>`);
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
 		expect(rectOf(page, "#x").height).toBe(page.querySelector("#x")?.scrollHeight);
 	});
 
-	it("grows upwards where it stands on the bottom of another", async () => {
+	it("a box at the bottom of another grows upwards when it is too small for its text", async () => {
 		const page = await showPage(
 			`<div style="position: relative; height: 400px"><p id="x" style="position: absolute; bottom: 0; height: 20px">${"words ".repeat(30)}</p></div>`,
 		);
@@ -341,7 +355,7 @@ describe("what sticks out of a page", () => {
 			`<div class="placed" style="left: 50%"><img src="${picture(90, 60)}"></div>
 			<div class="placed" style="height: 60px">${"words ".repeat(60)}</div>`,
 		],
-	])("comes before what it would cover where a book has placed it %s", async (_, content) => {
+	])("long texts that a book has placed %s cover nothing that follows", async (_, content) => {
 		const page = await showPage(
 			`<style>.placed { position: absolute; top: 0; width: 40% }</style>
 			<div style="position: relative; height: 60px">${content}</div><p id="y">what follows</p>`,
@@ -353,7 +367,7 @@ describe("what sticks out of a page", () => {
 		}
 	});
 
-	it("stays where it is an ornament behind a title", async () => {
+	it("an ornament behind a title stays there", async () => {
 		const page = await showPage(
 			'<div id="x"><i>12</i><h2>Title</h2></div>',
 			"#x { position: relative } i { position: absolute; z-index: -1; font-size: 80px; line-height: 1 }",
@@ -366,7 +380,7 @@ describe("what sticks out of a page", () => {
 		"div { display: flex }",
 		"div { display: grid; grid-template-columns: 1fr 1fr 1fr }",
 		"i { display: table-cell }",
-	])("comes one below the other instead of on each other: %s", async (css) => {
+	])("boxes in a row that is too wide for the page come one below the other: %s", async (css) => {
 		const items = `<i>${"a".repeat(12)}</i>`.repeat(3);
 		const page = await showPage(`<div>${items}</div>`, css);
 		finishWork(runInRounds([page.documentElement], [new WideRowFixer()]));
@@ -376,7 +390,7 @@ describe("what sticks out of a page", () => {
 	});
 
 	it.each(["left: -999em", "right: -999em", "margin-left: -9999px"])(
-		"stays hidden where it stands far outside on purpose: %s",
+		"a title that a book hides far outside the page stays hidden: %s",
 		async (place) => {
 			const page = await showPage(
 				`<div><h2>For <i>listeners</i></h2>text</div>`,
@@ -391,14 +405,14 @@ describe("what sticks out of a page", () => {
 		},
 	);
 
-	it("fills the room beside its margin where it is a table that should fill the page", async () => {
+	it("a table that should fill the page fills the room beside its margin", async () => {
 		const page = await showPage("<table><tr><td>1<td>2</table>", "table { width: 100%; margin-left: 24px }");
 		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer()]));
 		expect(rectOf(page, "table")).toMatchObject({ left: 24, right: 300 });
 	});
 
 	it.each(["position: absolute; right: 0; width: 80px", "float: right; width: 80px; margin-right: -90px"])(
-		"keeps its margin where it is a note beside the text: %s",
+		"a note beside the text keeps the margin that it stands in: %s",
 		async (style) => {
 			const css = `body { position: relative; padding-right: 100px } i { ${style} }`;
 			const page = await showPage(`<p>${"word ".repeat(20)}<i>note</i></p>`, css);
@@ -409,7 +423,7 @@ describe("what sticks out of a page", () => {
 		},
 	);
 
-	it("gets narrower margins before its content is squeezed", async () => {
+	it("a box with wide margins gets narrower ones before its content is squeezed", async () => {
 		const page = await showPage(
 			'<div id="x" style="margin: 0 60px 0 120px"><div id="y" style="width: 200px">a</div></div>',
 		);
@@ -419,7 +433,7 @@ describe("what sticks out of a page", () => {
 		expect(right).toBeCloseTo(266);
 	});
 
-	it("takes no margins from the text around it when it is wider than the page", async () => {
+	it("text keeps its margins above code that is wider than the page", async () => {
 		const page = await showPage(
 			`<div><p id="x">a</p><pre>${"a ".repeat(200)}</pre></div>`,
 			"div { margin: 0 20px }",
@@ -428,7 +442,7 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "#x").left).toBe(20);
 	});
 
-	it("gets narrower margins, too, where they leave only a word in each line", async () => {
+	it("text gets narrower margins where they leave only a word in each line", async () => {
 		const page = await showPage(
 			`<p id="x">${"word ".repeat(9)}</p><p id="y">word</p><h2 id="z">word word word</h2>`,
 			"p, h2 { margin: 0 10px 0 220px; font-size: 16px }",
@@ -439,14 +453,14 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "#z").width).toBeCloseTo(180, 0);
 	});
 
-	it("gets margins that don't grow with the letters without end", async () => {
+	it("the margins of a quote don't grow without end when the letters do", async () => {
 		const text = `<blockquote>${"word ".repeat(20)}</blockquote>`;
 		const page = await showPage(text, "html, body { font-size: 25px } blockquote { margin: 0 3em }");
 		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		expect(rectOf(page, "blockquote").width).toBeCloseTo(225, 0);
 	});
 
-	it("gets as much room in quotes inside each other, whose own margins are small", async () => {
+	it("text in quotes inside each other gets room, though the margins of each quote are small", async () => {
 		const text = `<p>${"word ".repeat(9)}</p>`;
 		const quote = (content: string) => `<blockquote>${content}</blockquote>`;
 		const fixed = `<div style="width: 280px; margin: 0 auto">${quote(quote(quote(text) + quote(text)))}</div>`;
@@ -456,7 +470,7 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "div").left).toBe(10);
 	});
 
-	it("never gets wider margins than it had", async () => {
+	it("a box with narrow margins never gets wider ones", async () => {
 		const page = await showPage('<div id="x" style="margin: 0 1px"><div style="width: 302px">a</div></div>');
 		finishWork(runInRounds([page.documentElement], [new MarginOverflowFixer()]));
 		expect(rectOf(page, "#x").width).toBeGreaterThanOrEqual(298);
@@ -465,21 +479,21 @@ describe("what sticks out of a page", () => {
 	it.each<[string, string, string]>([
 		["stays in a wide margin", '<span id="x" class="p">[12]</span>', "absolute none"],
 		[
-			"gets smaller in a narrow one",
+			"gets smaller in a narrow margin",
 			'<span id="x" class="p" style="font-size: 20px">[12]</span>',
 			"absolute smaller",
 		],
 		[
-			"stands between the words without any",
+			"stands between the words where there is no margin",
 			'<span id="x" class="p" style="left: 40px">[12]</span>',
 			"static none",
 		],
 		[
-			"stays hidden",
+			"stays hidden where the book hides it",
 			'<span id="x" class="p" style="left: 40px; clip: rect(0 0 0 0)">[12]</span>',
 			"absolute none",
 		],
-		["is no other text", '<span id="x" class="p" style="left: 40px">Note</span>', "absolute none"],
+		["is not mixed up with a note", '<span id="x" class="p" style="left: 40px">Note</span>', "absolute none"],
 	])("the number of a printed page %s", async (_name, number, expected) => {
 		const css =
 			"body { margin: 0 40px; font: 16px/1.5 monospace } .p { position: absolute; left: 10px; font-size: 10px }";
@@ -489,7 +503,7 @@ describe("what sticks out of a page", () => {
 		expect(`${position} ${transform === "none" ? transform : "smaller"}`).toBe(expected);
 	});
 
-	it.each(["ltr", "rtl"])("gets room in large letters: numbers and first lines, %s", async (direction) => {
+	it.each(["ltr", "rtl"])("large list numbers and hanging lines get room: %s", async (direction) => {
 		const body = `<ol start="90">${"<li>a</li>".repeat(12)}</ol><ol><li value="100">a</li><li>a</li></ol>
 			<ul><li>a</li></ul><ul id="menu"><li style="display: inline">a</li></ul>
 			<span id="number">101. </span>
@@ -518,7 +532,7 @@ describe("what sticks out of a page", () => {
 		expect(direction === "ltr" ? left : 300 - right).toBe(0);
 	});
 
-	it("covers no text where it floats at the end of a hanging line", async () => {
+	it("a number that floats at the end of a hanging line covers no text", async () => {
 		const page = await showPage("<p><i>12</i>A line</p>", "p { text-indent: -2em } i { float: right }");
 		finishWork(runInRounds([page.documentElement], [new LineStartFixer()]));
 		expect(rectOf(page, "i").width).toBeGreaterThan(10);
@@ -530,10 +544,10 @@ describe("what sticks out of a page", () => {
 			`<table><tr><td>1</td><td id="x" style="white-space: pre">${"call() ".repeat(20)}</td></tr></table>`,
 		],
 		[
-			"behind numbers left of it",
+			"behind line numbers on the left",
 			`<pre><b id="x" style="display: inline-block; position: relative; left: -40px">1 ${"call() ".repeat(20)}</b></pre>`,
 		],
-	])("gets shorter lines where it is code %s", async (_, listing) => {
+	])("long lines of code are broken to fit the page: %s", async (_, listing) => {
 		const page = await showPage(listing);
 		finishWork(runInRounds([page.documentElement], [new WholeLineFixer(), new HorizontalOverflowFixer()]));
 		const { left, right, height } = rectOf(page, "#x");
@@ -542,7 +556,7 @@ describe("what sticks out of a page", () => {
 		expect(right).toBeLessThanOrEqual(300);
 	});
 
-	it("keeps the lines of numbered code aligned when one of them is too long", async () => {
+	it("numbered lines of code stay aligned when one of them is too long", async () => {
 		const lines = ["call()", "b".repeat(40)].map((line) => `<span>1 <b>${line}</b></span>`).join("\n");
 		const page = await showPage(
 			`<pre><code>${lines}</code></pre>`,
@@ -553,7 +567,7 @@ describe("what sticks out of a page", () => {
 		expect(lefts).toEqual([0, 0]);
 	});
 
-	it("gets room from the indents of lists in lists, which stay aligned", async () => {
+	it("lists in lists get smaller indents to make room for a long word, and stay aligned", async () => {
 		const list = (items: string) => `<ol>${items}</ol>`;
 		const words = `<li>a</li><li id="x">${"a".repeat(25)}</li>`;
 		const css = "ol { padding: 0 0 0 40px } li { list-style: none; font: 16px/1 monospace }";
@@ -572,7 +586,7 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(wider, "#x").left).toBe(120);
 	});
 
-	it("keeps its height where all its lines are placed in it", async () => {
+	it("a wide box doesn't collapse when all its lines are placed in it", async () => {
 		const line = (top: number) =>
 			`<div style="position: absolute; top: ${top}px">A line of a printed page</div>`;
 		const page = await showPage(
@@ -582,7 +596,7 @@ describe("what sticks out of a page", () => {
 		expect(rectOf(page, "#x").height).toBeGreaterThan(40);
 	});
 
-	it("gets lines of whole words where it is a title that should stay in one", async () => {
+	it("a long title that should stay in one line is broken between its words", async () => {
 		const page = await showPage(
 			`<style>html { font-size: 60px }</style>
 			<h1 id="x" style="font: 80px/1 monospace; white-space: nowrap">chapters eleven</h1>`,
@@ -593,7 +607,7 @@ describe("what sticks out of a page", () => {
 		expect(title.clientHeight / Number.parseFloat(getComputedStyle(title).fontSize)).toBeCloseTo(2, 1);
 	});
 
-	it("moves the whole document when its text hangs out on the left", async () => {
+	it("a whole document moves to the right when its text hangs out on the left", async () => {
 		const warn = vi.spyOn(Logger, "logWarning").mockImplementation(() => {});
 		const page = await showPage(
 			'<p style="margin-left: -12px">a</p><p><span> </span><b style="margin-left: -30px">b</b></p>',
@@ -612,7 +626,7 @@ describe("what sticks out of a page", () => {
 			"a picture in the middle",
 			'<p><img id="x" style="position: relative; left: 50%; width: 400px; height: 9px; margin-left: -200px"></p>',
 		],
-	])("don't take room from the text for %s that should fill the page", async (_, body) => {
+	])("the text gives up no room to %s that should fill the page", async (_, body) => {
 		const page = await showPage(body);
 		fixNegativeMargins(page, ["#x"]);
 		expect(page.documentElement.style.paddingLeft).toBe("");
@@ -627,7 +641,7 @@ describe("media", () => {
 		['width="20"', ["20", "10"]],
 		['height="90" width="-1"', ["180", "90"]],
 		['width="7" height="8"', ["7", "8"]],
-	])("with attributes %s have their size written down once they are loaded", async (attributes, size) => {
+	])("the size of a picture is written down once it is loaded: <img %s>", async (attributes, size) => {
 		const page = await showPage("");
 		page.body.innerHTML = `<img src="${picture(60, 30)}" ${attributes}>`;
 		await runProcessors(page, new MediaLoadWaiter());
@@ -639,7 +653,7 @@ describe("media", () => {
 		"<table><tr><td>{}</td><td>{text}</td></tr></table>",
 		'<div style="display: flex"><div><b>{}</b></div><div>{text}</div></div>',
 		'<div style="display: grid; grid-template-columns: auto auto">{}<p>{text}</p>{}<p>{text}</p></div>',
-	])("keep their size beside a long text: %s", async (markup) => {
+	])("pictures keep their size beside a long text: %s", async (markup) => {
 		const page = await showPage("", "img { max-width: 100% }");
 		page.body.innerHTML = markup
 			.replaceAll("{}", `<img src="${picture(60, 30)}">`)
@@ -648,14 +662,14 @@ describe("media", () => {
 		expect(page.querySelector("img")?.getAttribute("width")).toBe("60");
 	});
 
-	it("keep their size between margins made for wide screens", async () => {
+	it("pictures keep their size between margins made for wide screens", async () => {
 		const css = "body { margin: 0 145px !important } img { max-width: 100% }";
 		const page = await showPage(`<img src="${picture(60, 30)}">`, css);
 		await runProcessors(page, new MediaLoadWaiter(fixSqueezedPictures));
 		expect(page.querySelector("img")?.getAttribute("width")).toBe("60");
 	});
 
-	it("that can't be loaded hold up nothing, and videos without a poster get a black one", async () => {
+	it("media that can't be loaded hold up nothing, and videos without a poster get a black one", async () => {
 		const error = vi.spyOn(Logger, "logError").mockImplementation(() => {});
 		const page = await showPage("");
 		page.body.innerHTML = '<img src="data:image/png,x"><video></video>';
@@ -670,7 +684,7 @@ describe("media", () => {
 		expect(video?.poster).toMatch(/^data:image\/svg\+xml;base64,/);
 	});
 
-	it("load nothing in the reader page, where the policy of their document doesn't hold", async () => {
+	it("the media of a document are not loaded in the reader page, where its policy doesn't hold", async () => {
 		const load = vi.spyOn(HTMLImageElement.prototype, "src", "set");
 		const page = await showPage("");
 		page.body.innerHTML = `<video poster="${picture(60, 30)}"></video>`;
@@ -681,21 +695,21 @@ describe("media", () => {
 	});
 
 	it.each<[what: string, attributes: string, size: [number, number], shown: [number, number]]>([
-		["too wide", "", [600, 300], [300, 150]],
+		["that is too wide", "", [600, 300], [300, 150]],
 		[
-			"too wide, with a height of its own",
+			"that is too wide and has a height of its own",
 			'style="max-width: 100%" width="600" height="300"',
 			[600, 300],
 			[300, 150],
 		],
-		["too high for its width", 'style="width: 60px; height: 80px"', [60, 30], [60, 30]],
-		["too wide for its height", 'style="width: 100%; height: 100px"', [300, 600], [50, 100]],
+		["that is too high for its width", 'style="width: 60px; height: 80px"', [60, 30], [60, 30]],
+		["that is too wide for its height", 'style="width: 100%; height: 100px"', [300, 600], [50, 100]],
 		["with a frame", 'style="box-sizing: border-box; width: 80px; padding: 10px"', [60, 30], [80, 50]],
-		["a small icon, rounded", 'style="width: 12px; height: 12px"', [25, 24], [12, 11.52]],
-		["a dot drawn out to a line", 'style="width: 100%; height: 2px"', [1, 1], [300, 2]],
-		["as it should be", "", [60, 30], [60, 30]],
+		["that is a small icon of a rounded size", 'style="width: 12px; height: 12px"', [25, 24], [12, 11.52]],
+		["of a dot drawn out to a line", 'style="width: 100%; height: 2px"', [1, 1], [300, 2]],
+		["that needs no change", "", [60, 30], [60, 30]],
 		["in a block that was scaled", 'style="transform: scale(0.25)"', [600, 300], [150, 75]],
-	])("have their proportions inside the page: %s", async (_, attributes, [width, height], shown) => {
+	])("a picture %s is shown in the right size", async (_, attributes, [width, height], shown) => {
 		const page = await showPage(`<img src="${picture(width, height)}" ${attributes}>`);
 		fixMediaSizes(page.body);
 		const rect = rectOf(page, "img");
@@ -703,7 +717,7 @@ describe("media", () => {
 		expect(rect.height).toBeCloseTo(shown[1], 1);
 	});
 
-	it("don't grow with a box that is wider than the page", async () => {
+	it("a picture doesn't grow with a box that is wider than the page", async () => {
 		const img = `<img src="${picture(350, 90)}" style="position: absolute">`;
 		const page = await showPage(`<div style="position: relative; width: 450px">${img}</div>`);
 		fixMediaSizes(page.body);
@@ -711,10 +725,10 @@ describe("media", () => {
 	});
 
 	it.each([
-		["as wide as its column begins with it", 300, "", 0],
-		["as wide as its column ends with it from right to left", 300, "rtl", 0],
-		["that is smaller is indented", 200, "", 20],
-		["wider than its column leaves text above it the indent", 310, "", 20, "<b>Text</b> "],
+		["as wide as its column is not indented", 300, "", 0],
+		["as wide as its column is not indented in text from right to left", 300, "rtl", 0],
+		["less wide than its column is indented", 200, "", 20],
+		["wider than its column leaves the text above it its indent", 310, "", 20, "<b>Text</b> "],
 	])("a picture %s", async (_, width, dir, left, text = "") => {
 		const img = `<p dir="${dir}">${text}<i><img src="${picture(width, 90)}"></i><br>A caption</p>`;
 		const page = await showPage(img, "p { text-indent: 20px }");
@@ -724,14 +738,14 @@ describe("media", () => {
 
 	it.each([
 		[
-			"stood side by side",
+			"come one below the other",
 			173,
 			'<div style="display: flex">',
 			'<div style="flex: 1; min-width: 173px">',
 			1,
 			300,
 		],
-		["had wider margins", 140, "<div>", '<div style="margin: 0 80px">', 20, 140],
+		["get narrower margins", 140, "<div>", '<div style="margin: 0 80px">', 20, 140],
 	])(
 		"pictures keep their proportions where their columns %s",
 		async (_, height, row, column, letters, size) => {
@@ -745,7 +759,7 @@ describe("media", () => {
 		},
 	);
 
-	it("drawings that get narrower get lower, too", async () => {
+	it("drawings that get narrower get less high, too", async () => {
 		const page = await showPage(
 			'<svg width="600" height="400" viewBox="0 0 60 40"></svg><svg width="100%" height="40" viewBox="0 0 9 9"></svg>',
 			"svg { max-width: 100% }",
@@ -766,8 +780,8 @@ describe("media", () => {
 });
 
 it.each([
-	["has text beside it on one page", "<p>text</p>", 200],
-	["is a page of its own without a text", "<img>", 500],
+	["gets smaller to stand on one page with the text beside it", "<p>text</p>", 200],
+	["keeps its size without text beside it", "<img>", 500],
 ])("a floating picture higher than the page %s", async (_, next, height) => {
 	const img = `<img id="x" src="${picture(100, 500)}">`;
 	const page = await showPage(`<div style="float: left; width: 100px">${img}</div> ${next}`);
@@ -777,9 +791,9 @@ it.each([
 });
 
 it.each([
-	["higher than the page stays beside the text", 500, "text", "left"],
-	["that isn't made smaller stands alone", 150, "text", "none"],
-	["without text beside it stands alone", 250, "", "none"],
+	["stays beside the text when it is higher than the page", 500, "text", "left"],
+	["stands alone when it isn't made smaller", 150, "text", "none"],
+	["stands alone without text beside it", 250, "", "none"],
 ])("a floating picture with a long caption %s", async (_, height, text, cssFloat) => {
 	const figure = `<figure><img src="${picture(100, height)}"><br>${"word ".repeat(32)}</figure>`;
 	const page = await showPage(
@@ -793,14 +807,14 @@ it.each([
 });
 
 it.each([
-	["that leaves a word in each line stands alone", 250, "", "none"],
+	["that leaves the text only a word in each line stands alone", 250, "", "none"],
 	[
-		"beside another one stays there",
+		"beside another one stays beside it",
 		250,
 		'<p style="float: right">Some text in a column of its own</p>',
 		"right",
 	],
-	["that leaves a column to read stands beside it", 150, "", "right"],
+	["that leaves the text enough room stays beside it", 150, "", "right"],
 ])("a floating box %s", async (_, width, next, float) => {
 	const text = "<p>Some text that is longer than a line beside the box</p>";
 	const page = await showPage(`<aside style="float: right; width: ${width}px">Note</aside>${next}${text}`);
@@ -810,7 +824,7 @@ it.each([
 
 it.each([
 	["too narrow for its words gets the whole column", 70, "a note ".repeat(20), 300],
-	["with a column to read keeps it", 100, "a note ".repeat(20), 100],
+	["wide enough to read keeps its width", 100, "a note ".repeat(20), 100],
 	["of line numbers stays beside its code", 70, "12 ".repeat(20), 70],
 	["of one word stays at the side, however far its markup is indented", 70, `${" ".repeat(50)}May`, 70],
 ])("a floating note %s", async (_, width, text, expected) => {
@@ -821,9 +835,9 @@ it.each([
 });
 
 it.each([
-	["leaves a word in each line stands alone", 250, "none"],
-	["leaves nothing stands alone", 300, "none"],
-	["leaves a column to read stands beside it", 150, "right"],
+	["leaves the text only a word in each line stands alone", 250, "none"],
+	["leaves the text no room stands alone", 300, "none"],
+	["leaves the text enough room stays beside it", 150, "right"],
 ])("a floating picture that %s", async (_, width, float) => {
 	const page = await showPage(
 		`<figure style="float: right; margin: 0"><img src="${picture(width, 50)}"></figure><p>Some text</p>`,
@@ -834,9 +848,9 @@ it.each([
 
 it.each([
 	["a margin for wide screens", "margin: 0 15em 0 0", 270],
-	["a margin on both sides, half of it padding", "margin: 0 40px; padding: 0 40px", 240],
+	["a margin on both sides that is half padding", "margin: 0 40px; padding: 0 40px", 240],
 	["a column of a fixed width in the middle", "margin: 0 auto; width: 200px", 200],
-])("a document leaves its text room: %s", async (_, style, width) => {
+])("a document with %s leaves its text room", async (_, style, width) => {
 	const page = await showPage("<p>a</p>", `body { ${style} }`);
 	capSideSpace(page);
 	expect(rectOf(page, "p").width).toBe(width);
@@ -881,7 +895,7 @@ it.each([
 	["a".repeat(40), ""],
 	["a".repeat(15), '<col style="width: 10%"><col style="width: 90%">'],
 	["a".repeat(35), '<col style="width: 10%"><col style="width: 90%">'],
-])("the columns of a table keep their widths when rows are taken away: %s %s", async (text, columns) => {
+])("table columns keep their widths when rows are taken away: <td>%s</td> %s", async (text, columns) => {
 	const page = await showPage(
 		`<p>a</p><table>${columns}<tr><td>${text}</td><td>b<table><tr><td>c</td></tr></table></td></tr><tr id='r'><td>d</td><td>e e</td></tr></table><p>f</p>`,
 	);
@@ -892,7 +906,7 @@ it.each([
 	expect(page.querySelector("#r td")?.getBoundingClientRect().width).toBeCloseTo(before ?? 0, 0);
 });
 
-it("columns that a book describes together stay as narrow as they are", async () => {
+it("columns of a table that a book describes together stay as narrow as they are", async () => {
 	const page = await showPage(
 		'<table style="width: 100%"><col span="2" style="width: 20%"><col><tr><th colspan="2">a</th><th>b</th></tr><tr><td>c</td><td>d</td><td>e</td></tr></table>',
 	);
@@ -924,7 +938,7 @@ it("lines of a heading don't overlap where the book made them for smaller text",
 	expect(heights).toEqual(["20px", "44px", "20px"]);
 });
 
-it("headings fit a page with the space above them", async () => {
+it("a heading of many lines gets less space above it, so that both fit a page", async () => {
 	const page = await showPage(
 		'<h2>a</h2><h2 style="font-size: 60px; line-height: 60px">a b c d</h2>',
 		"h2 { margin: 5em 0 1em; width: 60px; font: 20px/20px monospace }",
@@ -934,7 +948,7 @@ it("headings fit a page with the space above them", async () => {
 	expect(margins).toEqual(["100px", "40px"]);
 });
 
-it("names beside short speeches don't overlap where they need more lines", async () => {
+it("the names of speakers don't overlap where they need more lines than their speeches", async () => {
 	const speech = (name: string) => `<p><b>${name}</b>Words</p>`;
 	const page = await showPage(
 		speech("The second gravedigger") + speech("Hamlet") + speech("Hamlet"),
@@ -954,7 +968,7 @@ it("pictures that fill a page come one to a page, unless a text stands between t
 	expect(breaks).toEqual(["auto", "page", "auto", "auto", "auto"]);
 });
 
-it("heads of tables stay with their rows, and headings with more than a line", async () => {
+it("heads of tables stay with their rows, and short lines below headings with the text after them", async () => {
 	const page = await showPage(
 		`<h2>Poem</h2><p>For M.</p><p>a</p><h2>Ode</h2><p align="right">For M. and J., who waited on the pier</p><p>a</p><h2>Story</h2><p>${"word ".repeat(9)}</p><h2>Title</h2><p style="break-after: page">By M.</p><h2>End</h2><p>a</p>
 		<table><caption></caption><tr><th>a</th><th>b</th></tr><tr><th>c</th><td>d</td></tr></table><table><tr><th>e</th><td>f</td></tr></table>`,
@@ -997,8 +1011,8 @@ it("heads of endless tables share the columns of the rows below them", async () 
 });
 
 it.each([
-	["at once", "html"],
-	["when they come later", "body > :not(:has(img))"],
+	["in a whole document", "html"],
+	["in blocks that come later", "body > :not(:has(img))"],
 ])("captions stay with their pictures, and heads of tables with their rows, %s", async (_, blocks) => {
 	const image = `<p><img src="${picture(90, 90)}"></p>`;
 	const page = await showPage(
@@ -1014,7 +1028,7 @@ it.each([
 	expect(breaks.map((value) => value === "avoid")).toEqual([0, 1, 0, 0, 1, 0, 0, 1, 1, 1, 0, 0].map(Boolean));
 });
 
-describe("columns beside each other", () => {
+describe("columns", () => {
 	const columns = (words: number) => `<p>${"word ".repeat(words)}</p>`.repeat(2);
 	const css = `p { width: 50%; margin: 0; float: left } #flex { display: flex } #lines { font-size: 0; clear: both }
 		#lines p { display: inline-block; float: none; font-size: 16px } td { padding: 0; width: 150px }
@@ -1022,8 +1036,8 @@ describe("columns beside each other", () => {
 
 	it.each([
 		["come one below the other when they are too high for a page", 170, 300],
-		["stay when they are not", 3, 150],
-	])("%s", async (_, words, width) => {
+		["stay there when they fit a page", 3, 150],
+	])("columns side by side %s", async (_, words, width) => {
 		const cells = columns(words).replace(/p>/g, "td>");
 		const page = await showPage(
 			`<div id="flex">${columns(words)}</div><div>${columns(words)}</div><div id="lines">${columns(words)}</div>
@@ -1035,7 +1049,7 @@ describe("columns beside each other", () => {
 		expect(widths).toEqual(Array(10).fill(width));
 	});
 
-	it("come one below the other also when only one is too high", async () => {
+	it("columns side by side come one below the other even when only one is too high for a page", async () => {
 		const page = await showPage(`<p>Ingredients</p><p>Spices</p>${columns(170)}`, `${css} p { width: 25% }`);
 		stackTallColumns(page.documentElement);
 		const widths = Array.from(page.querySelectorAll("p"), ({ offsetWidth }) => offsetWidth);
@@ -1045,7 +1059,7 @@ describe("columns beside each other", () => {
 	it.each([
 		["high", 50, "call()"],
 		["wide", 30, "call() ".repeat(12)],
-	])("leave out the line numbers of a listing that is too %s", async (_, count, call) => {
+	])("a listing that is too %s for a page leaves out its line numbers", async (_, count, call) => {
 		const lines = Array.from({ length: count }, (_, line) => line + 1).join("\n");
 		const code = `<td><pre>${`${call}\n`.repeat(count)}</pre></td>`;
 		const page = await showPage(`<table><tr><td id="x"><pre>${lines}</pre></td>${code}</tr></table>`);
@@ -1054,7 +1068,7 @@ describe("columns beside each other", () => {
 		expect(rectOf(page, "td + td").height).toBeGreaterThan(400);
 	});
 
-	it("in rows that are no elements of a table come one below the other as well", async () => {
+	it("columns in a table made of styles alone come one below the other when they are too high", async () => {
 		const row = `<div style="display: table-row">${columns(170)}</div>`;
 		const page = await showPage(
 			`<div style="display: table">${row}</div>`,
@@ -1067,7 +1081,7 @@ describe("columns beside each other", () => {
 	it.each([
 		["a long text", "word ".repeat(100)],
 		["a short list that is higher than the page", "word<br>".repeat(21)],
-	])("leave no margin where they floated: %s", async (_, text) => {
+	])("text loses its margin for a floating column that now stands above it: %s", async (_, text) => {
 		const float = `<div style="float: left; width: 38%">${text}</div>`;
 		const page = await showPage(`${float}<div id="x" style="margin-left: 40%">a</div>`);
 		stackTallColumns(page.documentElement);
