@@ -9,6 +9,7 @@ export type Edge = "Top" | "Bottom";
 export abstract class ContainerMeasurer implements IReflowContainerMeasurer {
 	protected readonly position: string;
 	readonly #totalMargins: Partial<Record<Edge, number>> = {};
+	readonly #ownMargins: Partial<Record<Edge, { margin: number; isJoined: boolean }>> = {};
 
 	constructor(
 		protected readonly style: RfElement,
@@ -70,8 +71,8 @@ export abstract class ContainerMeasurer implements IReflowContainerMeasurer {
 	}
 
 	#addMargins(edge: Edge, positiveRun: number, negativeRun: number): number {
-		const margin = this.getMargin(edge);
-		const isJoined = this.isMarginJoined(edge);
+		this.#ownMargins[edge] ??= { margin: this.getMargin(edge), isJoined: this.isMarginJoined(edge) };
+		const { margin, isJoined } = this.#ownMargins[edge];
 		const closedRun = isJoined ? 0 : positiveRun + negativeRun;
 		const positive = Math.max(isJoined ? positiveRun : 0, margin);
 		const negative = Math.min(isJoined ? negativeRun : 0, margin);

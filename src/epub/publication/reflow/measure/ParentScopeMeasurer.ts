@@ -13,6 +13,7 @@ import { ContainerMeasurer, type Edge } from "./ContainerMeasurer.ts";
 /** Measures a block. */
 export class ParentScopeMeasurer extends ContainerMeasurer {
 	#childOffsetBottomLimit: number | undefined;
+	#totalPaddingAndBorder: number | undefined;
 	readonly #paddingBottom: number;
 	readonly #borderBottom: number;
 	readonly #zoom: number;
@@ -43,13 +44,13 @@ export class ParentScopeMeasurer extends ContainerMeasurer {
 
 	override getTotalVerticalPaddingAndBorder(): number {
 		const outer = this.position === "absolute" ? this.getContainingScope()?.parent : this.parent;
-		return (
+		this.#totalPaddingAndBorder ??=
 			this.#paddingBottom +
 			this.#borderBottom +
 			this.style.getStyleAsNumber("paddingTop") +
 			this.style.getStyleAsNumber("borderTopWidth") +
-			(outer?.getMeasurer().getTotalVerticalPaddingAndBorder() ?? 0)
-		);
+			(outer?.getMeasurer().getTotalVerticalPaddingAndBorder() ?? 0);
+		return this.#totalPaddingAndBorder;
 	}
 
 	/** A scaled block has a margin that takes back the room it doesn't need: nothing inside can stand there. */
