@@ -26,8 +26,8 @@ import {
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
-	PictureObjectProcessor,
 	RefreshStripper,
+	UnloadableObjectProcessor,
 } from "./processors/attributeProcessors.ts";
 import { HeadFilterProcessor, ViewportProcessor } from "./processors/headProcessors.ts";
 import { type IframeEntry, IframeProcessor } from "./processors/IframeProcessor.ts";
@@ -100,7 +100,7 @@ export function buildXhtmlProcessedDocument(
 			new ConnectionHintStripper(),
 			new ControlsListProcessor(),
 			new ForeignShapeProcessor(),
-			new PictureObjectProcessor(),
+			new UnloadableObjectProcessor(),
 			media,
 			new ViewportProcessor(),
 			scripts,

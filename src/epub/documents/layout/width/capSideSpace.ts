@@ -1,6 +1,13 @@
 import { boxOf, findAll, rootOf, styleOf } from "../../../../core/dom/documentMembers.ts";
 import { contentRootOf } from "../../dom/domPositions.ts";
-import { computedStyleOf, readPixels, setImportant, tryImportant, viewOf } from "../elementStyles.ts";
+import {
+	computedStyleOf,
+	isPlaced,
+	readPixels,
+	setImportant,
+	tryImportant,
+	viewOf,
+} from "../elementStyles.ts";
 
 /** The widest margin on each side, as a part of the page's width, and above and below as one of its height. */
 const maxShare = 0.1;
@@ -70,7 +77,7 @@ function capSides(element: HTMLElement): void {
 		return;
 	}
 	const column = readColumn(element);
-	const notes = findAll(element, "*").filter((part) => isBeside(part, column));
+	const notes = findAll(element, "*").filter((part) => isBeside(part, column) && isNote(part));
 	const restore = tryImportant(element, values);
 	const newColumn = readColumn(element);
 	// A column of a fixed width stands in the middle, and notes may need the margin: they would lie on the text.
@@ -85,6 +92,12 @@ function readColumn(element: HTMLElement): DOMRect {
 	const { left, width } = boxOf(element);
 	const start = readPixels(paddingLeft);
 	return new DOMRect(left + start, 0, width - start - readPixels(paddingRight));
+}
+
+/** Words that are too long for their column stand beside it, too. */
+function isNote(element: Element): boolean {
+	const style = computedStyleOf(element);
+	return isPlaced(style) || style.cssFloat !== "none";
 }
 
 /** Whether an element stands in the margin, and on the page. */

@@ -1,12 +1,15 @@
 import {
 	attributesOf,
 	dropAttribute,
+	findAllInDocument,
 	getAttribute,
 	removeAttribute,
 	setAttribute,
 } from "../../../../core/dom/documentMembers.ts";
+import { XmlNamespace } from "../../../../core/dom/XmlNamespace.ts";
 import { urlScheme } from "../../../../core/url/urlScheme.ts";
 import type { IDocumentProcessor } from "../ContentDocumentTransformer.ts";
+import { renameElement } from "./renameElement.ts";
 
 const ownPrefix = "data-lumestra-";
 
@@ -74,14 +77,15 @@ export class ForeignShapeProcessor implements IDocumentProcessor {
 }
 
 /**
- * Frames can't load the book's files into objects, which then show what stands inside them. Where the type promises a
- * picture, Chromium shows nothing.
+ * Frames can't load the book's files into objects. Their readers get what stands inside, which is text like any other: as that of an
+ * object, WebKit would lay it out later, and Chromium not at all where the type promises a picture.
  */
-export class PictureObjectProcessor implements IDocumentProcessor {
-	leaveElement(element: Element, localName: string): void {
-		const isPicture = localName === "object" && /^\s*image\//i.test(getAttribute(element, "type") ?? "");
-		if (isPicture && urlScheme(getAttribute(element, "data") ?? "") === null) {
-			removeAttribute(element, "type");
+export class UnloadableObjectProcessor implements IDocumentProcessor {
+	init(document: Document): void {
+		for (const element of findAllInDocument(document, "object")) {
+			if (urlScheme(getAttribute(element, "data") ?? "") === null) {
+				renameElement(element, document, XmlNamespace.HTML, "span");
+			}
 		}
 	}
 }

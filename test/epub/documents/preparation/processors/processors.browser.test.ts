@@ -10,8 +10,8 @@ import {
 	ControlsListProcessor,
 	DataAttributeStripper,
 	ForeignShapeProcessor,
-	PictureObjectProcessor,
 	RefreshStripper,
+	UnloadableObjectProcessor,
 } from "../../../../../src/epub/documents/preparation/processors/attributeProcessors.ts";
 import {
 	HeadFilterProcessor,
@@ -105,10 +105,10 @@ describe("preparation", () => {
 			'<use></use><use href="#c"></use><use href="b.svg#c"></use>',
 		],
 		[
-			"lets objects show what stands inside them where their picture can't come",
-			new PictureObjectProcessor(),
+			"makes text of what stands in objects whose file can't come",
+			new UnloadableObjectProcessor(),
 			'<object data="a.svg" type="image/svg+xml">x</object><object data="a.xml" type="a/quiz">x</object>',
-			'<object data="a.svg">x</object><object data="a.xml" type="a/quiz">x</object>',
+			'<span data="a.svg" type="image/svg+xml">x</span><span data="a.xml" type="a/quiz">x</span>',
 		],
 		[
 			"forbids downloads",
