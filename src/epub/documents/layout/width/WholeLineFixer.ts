@@ -25,8 +25,6 @@ const openLine = { display: "inline", left: "0" };
 const noBreakSpace = /[\u00a0\u202f]/g;
 /** Of a word and the space that keeps the next one in its line. Signs stay with their words. */
 const gluedWord = /[\p{L}\p{N}][\u00a0\u202f]+(?=[\p{L}\p{N}])/gu;
-/** In one text. Browsers go through all of a long one for each. */
-const mostGluedLines = 500;
 
 /** Lets lines end within what a book keeps whole, code above all, where it is wider than the page. All would get tiny else. */
 export class WholeLineFixer implements ILayoutFixer {
@@ -94,10 +92,9 @@ function findGluedWords(block: Element): (readonly [Text, string])[] {
 	const texts = textsOf(block).filter(({ data }) => data.search(gluedWord) >= 0);
 	return texts.flatMap((text) => {
 		const range = createRange(text.ownerDocument);
-		let gluedLines = 0;
 		const looseText = text.data.replace(/[^ \t\r\n]+/g, (line, start: number) => {
 			const looseLine = line.replace(gluedWord, (word) => word.replace(noBreakSpace, " "));
-			if (looseLine === line || ++gluedLines > mostGluedLines) {
+			if (looseLine === line) {
 				return line;
 			}
 			range.setStart(text, start);

@@ -2,7 +2,6 @@ import {
 	clientWidthOf,
 	findAll,
 	isHtmlElement,
-	parentOf,
 	scrollWidthOf,
 	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
@@ -16,8 +15,6 @@ export const smallestFontSize = 0.7;
 const address = /(?:https?:|www\.)\S{20}/i;
 /** The widest indent of a first line, as a part of the block's width. */
 const maxIndent = 0.5;
-/** Inside each other. Whoever nests boxes by the hundred would have all of them laid out anew for each. */
-const mostVainSizes = 10;
 export const brokenWords = { "word-wrap": "break-word", "overflow-wrap": "break-word" };
 /** WebKit needs it between rubies, and takes seconds for a line of thousands. */
 const brokenAnywhere = { ...brokenWords, "line-break": "anywhere" };
@@ -30,8 +27,6 @@ export class WideContentFixer {
 	readonly #plainFontSize: number;
 	/** Of the elements whose content may have to become smaller. */
 	readonly #fontSizes = new Map<Element, number>();
-	/** How many elements in a row, up to the one inside this, stayed too wide whatever was tried. */
-	readonly #vainSizes = new Map<Node | null, number>();
 	#isMitigated = false;
 
 	constructor(plainFontSize: number) {
@@ -63,11 +58,6 @@ export class WideContentFixer {
 		if (excess <= 0) {
 			return;
 		}
-		const vainSizes = this.#vainSizes.get(element) ?? 0;
-		if (vainSizes >= mostVainSizes) {
-			this.#vainSizes.set(parentOf(element), vainSizes);
-			return;
-		}
 		const newSize = (clientWidthOf(element) / scrollWidthOf(element)) * fontSize - 0.1;
 		const isLegible = newSize >= smallestFontSize * this.#plainFontSize;
 		if (!isLegible && computedStyleOf(element).whiteSpace === "nowrap") {
@@ -95,9 +85,6 @@ export class WideContentFixer {
 			isShrunk = isShrinkable && (yield* attempt([element], smaller, () => excessOf(element) < excess / 2));
 		}
 		this.#isMitigated ||= isShrunk;
-		if (!isShrunk) {
-			this.#vainSizes.set(parentOf(element), vainSizes + 1);
-		}
 	}
 
 	/** Word processors place dates and greetings by an indent that may be wider than a phone. */
