@@ -6,7 +6,7 @@ import { type ILayoutFixer, runInRounds } from "./runInRounds.ts";
  * One step in fitting a chapter into the width of its frame. Fixers that stand together in a step take turns on each level of the
  * document. They remember what they saw, so the step makes new ones each time.
  */
-export type Mend = ((element: Element) => void) | { readonly makeFixers: () => readonly ILayoutFixer[] };
+type Mend = ((element: Element) => void) | { readonly makeFixers: () => readonly ILayoutFixer[] };
 
 /** All that is mended in chapters of one kind, in its order: each step needs what the one before it mended. */
 export interface ChapterMends {

@@ -66,7 +66,7 @@ export type StyledView = ViewResources &
 	);
 
 /** They tell the preparation what the styles say. */
-export interface StyleFindings {
+interface StyleFindings {
 	readonly animations: AnimationExtractorPlugin;
 	readonly background: PageBackgroundGetterPlugin;
 	readonly negativeMargins: NegativeMarginDetectorPlugin;

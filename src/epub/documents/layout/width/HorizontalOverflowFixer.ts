@@ -49,9 +49,9 @@ const mostTries = 4;
 const beginningOfWord = /[\p{L}\p{M}\p{N}!?.]$/u;
 
 /** Makes a box show what it holds, as far as its reader can't. */
-export type OpenBox = (element: HTMLElement) => Rounds;
+type OpenBox = (element: HTMLElement) => Rounds;
 /** Fits a formula into its column. Answers whether it was made smaller. */
-export type ShrinkFormula = (formula: Element, pageWidth: number) => Rounds<boolean>;
+type ShrinkFormula = (formula: Element, pageWidth: number) => Rounds<boolean>;
 
 interface Bounds {
 	left: number;
