@@ -9,7 +9,7 @@ type Link = { internalNavigation: boolean; locator: unknown };
 type Titles = { all?: { content: { value: string } }[]; titleIndexes?: number[]; title?: string | null };
 export interface LoadResponse {
 	publicationId: number;
-	publication: { metadata: Titles; type: string };
+	publication: { hashSignature: string; metadata: Titles; type: string };
 	readerPublication: { spine: { availableSyncMediaFormats?: string[]; reflowable?: boolean }[] };
 }
 
@@ -23,6 +23,8 @@ const roomForTwo = "(min-width: 700px) and (orientation: landscape)";
 /** What a reading app does with the protocol: open a book, turn its pages, change its look. */
 export class BookHost {
 	title = "";
+	/** The same whenever this file is opened. */
+	signature = "";
 	publicationId = -1;
 	documents: { publicationId: number; readerDocumentIndex: number }[] = [];
 	/** The last state that the view reported. */
@@ -66,6 +68,7 @@ export class BookHost {
 		);
 		const { all, titleIndexes, title } = book.publication.metadata;
 		this.title = all?.[titleIndexes?.[0] ?? -1]?.content.value ?? title ?? book.publication.type;
+		this.signature = book.publication.hashSignature;
 		this.publicationId = book.publicationId;
 		this.#hasFlowingText = book.readerPublication.spine.some(({ reflowable }) => reflowable);
 		return book;

@@ -5,9 +5,9 @@ import { element } from "./page.ts";
 type TapEvent = { readerDocumentEventState: string; relativeClientX: number };
 type KeyEvent = Pick<KeyboardEvent, "key" | "type">;
 
-/** What is tapped for itself: marks, players, and all in a field or a button. */
+/** What is tapped for itself: marks, players, all in a field or a button, and whatever is meant with a further key. */
 const markOrPlayer = /"(?:frameworkComponent":"READER_VIEW_ANNOTATION|mediaTypeCategory":"(?:audio|video))/;
-const control = /"nodeName":"(?:button|input|label|select|textarea)"/;
+const control = /"nodeName":"(?:button|input|label|select|textarea)"|"(?:alt|control|meta|shift)":true/;
 
 /** Taps at the edges, arrow keys and the sideways wheel turn pages, swipes do without the app. A dropped file is opened. */
 export function connectGestures({ view }: DevHost, book: BookHost): void {
@@ -30,10 +30,13 @@ export function connectGestures({ view }: DevHost, book: BookHost): void {
 			book.turnTowards(key === "ArrowRight" ? "right" : "left");
 		}
 	};
-	view.on("KeyboardEngineEvent", ({ event }: { event: KeyEvent }) => turnByKey(event));
+	view.on("KeyboardEngineEvent", ({ event }: { event: KeyEvent }) => {
+		control.test(JSON.stringify(event)) || turnByKey(event);
+	});
 	addEventListener("keydown", (event) => {
 		// Fields, lists and sliders have their own use for arrows.
-		if (!(event.target as Element).matches("input, select")) {
+		const isOwn = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
+		if (!isOwn && !(event.target as Element).matches("input, select")) {
 			turnByKey(event);
 		}
 	});

@@ -22,7 +22,7 @@ export function connectMarks({ markLayer, view }: DevHost, book: BookHost) {
 		element("marks").replaceChildren(...marks.map(createEntry));
 	};
 	const store = (newMarks: Mark[]) => {
-		localStorage.setItem(`marks in ${book.title}`, JSON.stringify(newMarks));
+		localStorage.setItem(`marks in ${book.signature}`, JSON.stringify(newMarks));
 		show(newMarks);
 	};
 	const createEntry = (mark: Mark, viewAnnotationId: number) => {
@@ -32,7 +32,7 @@ export function connectMarks({ markLayer, view }: DevHost, book: BookHost) {
 		const place = createPlaceButton(book, mark.locator, mark.text);
 		place.style.borderColor = mark.colour;
 		const onclick = () => store(marks.filter((other) => other !== mark));
-		return create("li", {}, place, create("button", { onclick, title: "Remove this mark" }, "×"));
+		return create("li", {}, place, create("button", { onclick, ariaLabel: "Remove this mark" }, "×"));
 	};
 
 	view.on("SelectionChanged", ({ selectionChangedEvent }: { selectionChangedEvent: Selection }) => {
@@ -50,7 +50,7 @@ export function connectMarks({ markLayer, view }: DevHost, book: BookHost) {
 
 	return {
 		/** For the book that was just opened. */
-		load: () => show(JSON.parse(localStorage.getItem(`marks in ${book.title}`) ?? "[]")),
+		load: () => show(JSON.parse(localStorage.getItem(`marks in ${book.signature}`) ?? "[]")),
 		/** To be called before the book is closed: its marks would lie on the words of the next one. */
 		close: () => show([]),
 	};

@@ -49,13 +49,12 @@ export function connectSearch({ markLayer, search, view }: DevHost, book: BookHo
 		book.fetchChapter(locator).then((entry) => chapter.append(entry?.label ?? ""));
 		return createPlaceButton(book, locator, textBefore, create("b", {}, matchingText), textAfter, chapter);
 	};
-	field.onchange = () => {
+	// Comes with the Enter key, for the same text again too, and when the browser's button empties the field.
+	field.addEventListener("search", () => {
 		element<HTMLInputElement>("showSide").checked = true;
 		field.blur();
 		attempt(() => find(field.value.trim()));
-	};
-	// The browser's own way to empty the field.
-	field.oninput = () => field.value || find("");
+	});
 	/** To be called before the book is closed: its hits would mark words of the next one. */
 	return () => {
 		field.value = "";

@@ -1,7 +1,7 @@
-import { WindowPostMessageChannel } from "../../../containers/messaging/WindowPostMessageChannel.ts";
 import { LumestraErrorType } from "../../../core/errors/LumestraError.ts";
 import { EpubFormatAdapterError, EpubFormatAdapterErrorType } from "../EpubFormatAdapterError.ts";
 import type { ChildIframeEntry, InitMessage, PageNotification, PageRequest } from "./iframeMessages.ts";
+import { PatientWindowChannel } from "./PatientWindowChannel.ts";
 import { ScriptedDocumentController, type ScriptedDocumentParts } from "./ScriptedDocumentController.ts";
 
 const channelNamespace = "lumestra.readingsystem.formatadapter.epub";
@@ -17,7 +17,7 @@ export interface ScriptedDocumentStart {
 /** The conversation with a document from its load to its removal. The next load begins another one. */
 export class ScriptedDocumentConnection {
 	readonly #controller: ScriptedDocumentController;
-	readonly #channel: WindowPostMessageChannel;
+	readonly #channel: PatientWindowChannel;
 	readonly #started: Promise<void>;
 	#isStarted = false;
 	#isDestroyed = false;
@@ -32,7 +32,7 @@ export class ScriptedDocumentConnection {
 		}
 		this.#controller = new ScriptedDocumentController(parts);
 		// No target can name the origin of a sandboxed document.
-		this.#channel = new WindowPostMessageChannel(
+		this.#channel = new PatientWindowChannel(
 			ownWindow,
 			frameWindow,
 			"*",

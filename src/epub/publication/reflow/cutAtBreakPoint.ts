@@ -147,8 +147,13 @@ function watchIndents(breakPoint: BreakPoint): () => void {
 
 /** Where a picture behind the text stands, if it belongs to one end of the element. Others are behind both pieces. */
 function findPictureBehind(element: Element): "top" | "bottom" | null {
-	const { backgroundImage, backgroundPositionY, backgroundRepeat, backgroundSize } = computedStyleOf(element);
-	const isPlaced = /^url/.test(backgroundImage) && /^(?:no-repeat|repeat-x)$/.test(backgroundRepeat);
+	const { backgroundAttachment, backgroundImage, backgroundPositionY, backgroundRepeat, backgroundSize } =
+		computedStyleOf(element);
+	// One that has its size from the page is its paper.
+	const isPaper =
+		backgroundAttachment === "fixed" || (localNameOf(element) === "body" && backgroundSize !== "auto");
+	const isPlaced =
+		!isPaper && /^url/.test(backgroundImage) && /^(?:no-repeat|repeat-x)$/.test(backgroundRepeat);
 	// A height in percent, or one that covers the element, grows with it.
 	if (!isPlaced || /cover| .*%/.test(backgroundSize) || backgroundPositionY === "50%") {
 		return null;

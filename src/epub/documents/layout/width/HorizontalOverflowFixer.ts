@@ -71,6 +71,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 	readonly #visibleOverflows = new Map<Node, boolean>();
 	#contents = new WideContentFixer(0);
 	#isMitigated = false;
+	#isRightToLeft = false;
 	readonly #openBox: OpenBox | undefined;
 	readonly #shrinkFormula: ShrinkFormula | undefined;
 
@@ -94,6 +95,7 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const left = readPixels(computedStyleOf(root).marginLeft) * scale;
 		this.#bounds = { left, right: this.#viewportWidth - left };
 		this.#plainFontSize = readPixels(computedStyleOf(root).fontSize);
+		this.#isRightToLeft = computedStyleOf(root).direction === "rtl";
 		this.#contents = new WideContentFixer(this.#plainFontSize);
 	}
 
@@ -119,9 +121,11 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		const rect = boxOf(element);
 		if (isFarOutside(rect, this.#viewportWidth) && isPlaced(computedStyleOf(element))) {
 			this.#fixedElements.add(element);
-			yield;
-			// So it makes nothing around it wider.
-			setImportant(element, { position: "fixed" });
+			if (rect.left > 0 !== this.#isRightToLeft) {
+				yield;
+				// There it would make all around it wider.
+				setImportant(element, { position: "fixed" });
+			}
 			return;
 		}
 		const sticksOut = rect.width > 0 && this.#overflows(rect) && this.#isOverflowVisibleAround(element);

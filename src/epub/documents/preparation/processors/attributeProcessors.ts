@@ -3,6 +3,7 @@ import {
 	dropAttribute,
 	findAllInDocument,
 	getAttribute,
+	isHtmlElement,
 	removeAttribute,
 	setAttribute,
 } from "../../../../core/dom/documentMembers.ts";
@@ -83,7 +84,7 @@ export class ForeignShapeProcessor implements IDocumentProcessor {
 export class UnloadableObjectProcessor implements IDocumentProcessor {
 	init(document: Document): void {
 		for (const element of findAllInDocument(document, "object")) {
-			if (urlScheme(getAttribute(element, "data") ?? "") === null) {
+			if (isHtmlElement(element) && urlScheme(getAttribute(element, "data") ?? "") === null) {
 				renameElement(element, document, XmlNamespace.HTML, "span");
 			}
 		}
