@@ -231,7 +231,7 @@ export abstract class ProcessedDocument<Parts extends ProcessedDocumentParts> im
 		for (const pass of listStylesheetPasses(chapter, view, { animations, background, negativeMargins })) {
 			job.addPass(pass);
 		}
-		// Nor can frames of local pages load object URLs.
+		// Frames that run scripts can't load object URLs of the page, nor can those of local pages.
 		await job.run(!view.isInline && location.protocol.startsWith("http"));
 		this.assertUsable();
 		stylesheets.addStyle(animations.getPauseAnimationStylesheet(), [

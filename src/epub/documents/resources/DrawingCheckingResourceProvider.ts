@@ -12,7 +12,7 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 	/** Relative to the base URL. Made for the first URL that the browser could load by itself. */
 	#drawingPaths: ReadonlySet<string | undefined> | null = null;
 
-	/** A drawing that the browser loads by itself is one that nobody looked through. */
+	/** A drawing that the browser loads by itself keeps its old encoding, and nobody counts its tags. */
 	override isUrlSupportedByBrowser(url: URL | string, options?: IResourceRequestOptions): boolean {
 		return super.isUrlSupportedByBrowser(url, options) && !this.#isDrawing(url);
 	}
