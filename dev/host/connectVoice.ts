@@ -4,8 +4,7 @@ import type { DevHost } from "./DevHost.ts";
 
 /** Speaks for the reader page with the browser's voices. */
 export function connectVoice({ speech }: DevHost, ttsSynthesizerId: number): void {
-	// Some browsers tell their voices late.
-	setTimeout(() => speechSynthesis.getVoices().length || speakSilently(), 900);
+	speakSilentlyWithoutVoices();
 	const voice = new WebSpeechTtsSynthesizer();
 	const report = (event: string, utteranceId: number, fields?: object) =>
 		speech.notify(`OnUtterance${event}`, { ttsSynthesizerId, utteranceId, ...fields });
@@ -30,10 +29,19 @@ export function connectVoice({ speech }: DevHost, ttsSynthesizerId: number): voi
 }
 
 /** In a browser without voices every word is reported in the time that speaking it would take: 80 ms a letter. */
-function speakSilently(): void {
+function speakSilentlyWithoutVoices(): void {
+	const { cancel, speak } = SpeechSynthesis.prototype;
 	let timer: ReturnType<typeof setTimeout> | undefined;
-	speechSynthesis.cancel = () => clearTimeout(timer);
+	speechSynthesis.cancel = () => {
+		clearTimeout(timer);
+		cancel.call(speechSynthesis);
+	};
 	speechSynthesis.speak = (utterance) => {
+		// Some browsers tell their voices late, so each text asks anew.
+		if (speechSynthesis.getVoices().length > 0) {
+			speak.call(speechSynthesis, utterance);
+			return;
+		}
 		const words = [...utterance.text.matchAll(/\S+/g)];
 		const speakWord = () => {
 			const word = words.shift();

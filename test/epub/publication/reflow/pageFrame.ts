@@ -1,3 +1,4 @@
+import testFont from "pdfjs-dist/standard_fonts/LiberationSans-Regular.ttf?url";
 import { onTestFinished } from "vitest";
 import { IframeReflowDocument } from "../../../../src/epub/publication/reflow/IframeReflowDocument.ts";
 import { ReflowEngineProvider } from "../../../../src/epub/publication/reflow/ReflowEngineProvider.ts";
@@ -18,7 +19,12 @@ const css = `
 	:where([data-lumestra-continued] > *) { text-indent: var(--lumestra-indent) }
 	.lines { width: min-content; white-space: normal }`;
 
-export const ownStyles = "body { margin: 0; font: 16px/20px serif } p, h1, h2, ol, ul { margin: 0 }";
+/**
+ * The test font gives lines the same height on all machines: where the letters of another are higher than their line,
+ * pages end elsewhere.
+ */
+export const ownStyles = `@font-face { font-family: "test font"; src: url("${new URL(testFont, location.href)}") }
+	body { margin: 0; font: 16px/20px "test font" } p, h1, h2, ol, ul { margin: 0 }`;
 
 /** Lays a chapter out in a frame as large as a page. */
 export async function openPageFrame(
@@ -43,6 +49,9 @@ export async function openPageFrame(
 	if (style) {
 		style.textContent = css + styles;
 		page?.querySelector("head")?.append(style);
+		if (styles.includes("test font")) {
+			await page?.fonts.load('16px "test font"');
+		}
 	}
 	return frame;
 }
