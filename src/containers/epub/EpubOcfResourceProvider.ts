@@ -331,9 +331,18 @@ function findPackagePaths(container: Document): string[] {
 
 /** Depends on the container and the package's path in it, not on what the package says. */
 function createPublicationHash(ocfHashSignature: string, packagePath: string): string {
-	const baseUrl = createBaseUrl(ocfHashSignature);
+	const baseUrl = createSignatureUrl(ocfHashSignature);
 	const sha1 = new Sha1();
 	sha1.append(baseUrl.href);
 	sha1.append(new URL(packagePath, baseUrl).href);
 	return sha1.digestToHex();
+}
+
+/** Hosts may know a book by any text, its title say. Most fit into a URL as they are, and stored positions depend on that form. */
+function createSignatureUrl(ocfHashSignature: string): URL {
+	try {
+		return createBaseUrl(ocfHashSignature);
+	} catch {
+		return createBaseUrl(encodeURIComponent(ocfHashSignature));
+	}
 }

@@ -253,6 +253,12 @@ describe("a publication's hash", () => {
 			`com.lumestra.zipstream://${signature}/`,
 			"7b735b3d70e9d5f3d11cf7fa1e43935d3ebdce1e",
 		],
+		[
+			"its identifier",
+			"urn:uuid:9c2c9ef3-6d0c-4b64-9d5f-0d3b9b1a2f11",
+			"64b108b920f26cd4976458f49f6c28df985cfb30",
+		],
+		["its title", "Moby Dick", "c0f54c1061402ec4bcd2159f9acf2b22ca5a19fb"],
 	];
 	it.each(cases)("stays what it was for a container known by %s", async (_name, ocfSignature, hash) => {
 		const { backing } = await createBook({});

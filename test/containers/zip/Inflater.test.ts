@@ -89,6 +89,7 @@ describe("inflating", () => {
 		// Fixed codes: literal 'a' (10010001), then 11000110 for 286, or length 3 (0000001) at distance 30.
 		["an unknown length", bits("1 10 10010001 11000110", 4), 7],
 		["an unknown distance", bits("1 10 10010001 0000001 11110", 4), 3],
+		["a distance that leads before the beginning", bits("1 10 10010001 0000001 00001", 4), 3],
 		["a code length without a code", bits("1 01 00000 00000 0000 100 000 000 000 1111111", 12), 5],
 	];
 	it.each(broken)("reports %s", (_name, data, error) => {

@@ -53,6 +53,8 @@ export class Inflater {
 	/** The last bytes of the output, as a ring. */
 	readonly #window = new Uint8Array(windowSize);
 	#fill = 0;
+	/** Before, distances that lead behind the start of the window lead to nothing. */
+	#isWindowFull = false;
 
 	constructor(onOutput: (bytes: Uint8Array) => void, onError: (error: InflateError) => void) {
 		this.#onOutput = onOutput;
@@ -261,7 +263,7 @@ export class Inflater {
 			if (symbol < endOfBlock) {
 				window[fill++] = symbol;
 				if (fill === windowSize) {
-					this.#onOutput(window.slice());
+					this.#deliverWindow();
 					fill = 0;
 				}
 				continue;
@@ -304,10 +306,14 @@ export class Inflater {
 				}
 				continue;
 			}
+			if (from < 0 && !this.#isWindowFull) {
+				error = InflateError.INVALID_DISTANCE;
+				break;
+			}
 			for (let copied = 0; copied < length; copied++) {
 				window[fill++] = window[from++ & windowMask] as number;
 				if (fill === windowSize) {
-					this.#onOutput(window.slice());
+					this.#deliverWindow();
 					fill = 0;
 				}
 			}
@@ -327,9 +333,14 @@ export class Inflater {
 	#advance(length: number): void {
 		this.#fill += length;
 		if (this.#fill === windowSize) {
-			this.#onOutput(this.#window.slice());
+			this.#deliverWindow();
 			this.#fill = 0;
 		}
+	}
+
+	#deliverWindow(): void {
+		this.#isWindowFull = true;
+		this.#onOutput(this.#window.slice());
 	}
 
 	/** What was decoded before the error is still delivered. */
