@@ -1,5 +1,6 @@
 // Writes dist/: the reader page with classic scripts beside it, nothing fetched from elsewhere.
-import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { buildPaymentPages } from "./buildPayment.mjs";
@@ -13,7 +14,13 @@ const sizeLimits = [
 	["src/epub/documents/runtime/main.ts", bundleEmbeddedScript, 100_000],
 ];
 
-export async function buildReader({ minify = true, folder = join(root, "dist"), privateOrigin = "" } = {}) {
+/** `mapsFolder` gets the source maps of minified scripts: apps don't ship them. */
+export async function buildReader({
+	minify = true,
+	folder = join(root, "dist"),
+	mapsFolder = null,
+	privateOrigin = "",
+} = {}) {
 	rmSync(folder, { recursive: true, force: true });
 	mkdirSync(folder, { recursive: true });
 	const scripts = [
@@ -28,7 +35,7 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 		format: "iife",
 		target: browserFloor,
 		minify,
-		sourcemap: minify ? false : "linked",
+		sourcemap: mapsFolder ? "external" : !minify && "linked",
 		legalComments: "none",
 		logLevel: "warning",
 		define: {
@@ -46,6 +53,10 @@ export async function buildReader({ minify = true, folder = join(root, "dist"), 
 	}
 	for (const { out } of scripts) {
 		refuseLookbehind(join(folder, `${out}.js`));
+		if (mapsFolder) {
+			mkdirSync(join(mapsFolder, out, ".."), { recursive: true });
+			renameSync(join(folder, `${out}.js.map`), join(mapsFolder, `${out}.js.map`));
+		}
 	}
 	return folder;
 }
@@ -87,9 +98,26 @@ async function checkScriptSizes() {
 	}
 }
 
+/** Apps ship the folder: the commit leads from an error's stack to the maps that can read it. */
+function writeCommit(folder) {
+	try {
+		const options = { cwd: root, encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] };
+		const commit = execFileSync(
+			"git",
+			["describe", "--always", "--abbrev=40", "--exclude=*", "--dirty"],
+			options,
+		);
+		writeFileSync(join(folder, "commit.txt"), commit);
+	} catch {
+		console.warn("Built outside a repository: dist/ names no commit.");
+	}
+}
+
 if (process.argv[1] === import.meta.filename) {
 	await checkScriptSizes();
-	const folder = await buildReader({ privateOrigin: process.env.PRIVATE_ORIGIN ?? "" });
+	const mapsFolder = join(root, "maps");
+	const folder = await buildReader({ privateOrigin: process.env.PRIVATE_ORIGIN ?? "", mapsFolder });
+	writeCommit(folder);
 	await buildPaymentPages({ folder: join(folder, "payment"), settings: process.env });
 	console.log(`Built ${folder}`);
 }
