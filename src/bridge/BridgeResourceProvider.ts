@@ -76,7 +76,7 @@ export class BridgeResourceProvider implements IResourceProvider {
 		return this.#allowRequestsFromHtmlElements && this.acceptsUrl(url) && !hidesWayUp(url);
 	}
 
-	/** Throws for a text that is no URL. */
+	/** Throws for a text that is no URL. For embedders. */
 	normalizeUrl(url: URL | string): URL {
 		return URLUtils.resolve(url, this.#baseUrl);
 	}

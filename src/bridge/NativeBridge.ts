@@ -57,10 +57,12 @@ export abstract class NativeBridge {
 		}
 	}
 
+	/** For embedders. */
 	removeChannel(channel: IBridgeChannel): void {
 		this.#channels.delete(channel.getChannelId());
 	}
 
+	/** For embedders. */
 	setDefaultRequestTimeout(milliseconds: number): void {
 		this.#defaultRequestTimeout = milliseconds;
 	}

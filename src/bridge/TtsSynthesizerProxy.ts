@@ -32,6 +32,7 @@ export class TtsSynthesizerProxy implements ITtsSynthesizer {
 		return this.#context;
 	}
 
+	/** For embedders. */
 	getTtsSynthesizerId(): number {
 		return this.#ttsSynthesizerId;
 	}

@@ -66,7 +66,7 @@ export class NativeBridgeHolder {
 		return nativeBridge;
 	}
 
-	/** Channels made before keep the bridge they have. */
+	/** Channels made before keep the bridge they have. For embedders. */
 	static setNativeBridge(bridge: NativeBridge): void {
 		nativeBridge = bridge;
 	}

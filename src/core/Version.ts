@@ -30,6 +30,7 @@ export class Version {
 		);
 	}
 
+	/** For embedders. */
 	toString(): string {
 		const preRelease = this.preRelease.length ? `-${this.preRelease.join(".")}` : "";
 		const build = this.build ? `+${this.build}` : "";

@@ -52,10 +52,12 @@ export class ReadingSystemAsyncTaskScheduler {
 		this.#queue.destroy(new EngineError(LumestraErrorType.ABORTED));
 	}
 
+	/** For embedders. */
 	isDestroyed(): boolean {
 		return this.#queue.isDestroyed();
 	}
 
+	/** For embedders. */
 	isPaused(): boolean {
 		return this.#queue.isPaused();
 	}

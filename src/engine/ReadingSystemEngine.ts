@@ -64,10 +64,12 @@ export class ReadingSystemEngine {
 		}
 	}
 
+	/** For embedders. */
 	static getFrameworkVersion(): string {
 		return frameworkVersion;
 	}
 
+	/** For embedders. */
 	addEngineEventListener<Type extends EngineEventType>(
 		type: Type,
 		listener: EngineEventListener<EngineEventMap[Type]>,
@@ -162,6 +164,7 @@ export class ReadingSystemEngine {
 		return this.#eventBus;
 	}
 
+	/** For embedders. */
 	getFrameworkVersion(): string {
 		return frameworkVersion;
 	}
@@ -183,6 +186,7 @@ export class ReadingSystemEngine {
 		return [...this.#readerPublications];
 	}
 
+	/** For embedders. */
 	getReaderViewByName(name: string): ReaderView | null {
 		return this.#readerViews.find((view) => view.getName() === name) ?? null;
 	}
@@ -191,6 +195,7 @@ export class ReadingSystemEngine {
 		return [...this.#readerViews];
 	}
 
+	/** For embedders. */
 	getSyncMediaPlayerByName(name: string): SyncMediaPlayer | null {
 		return this.#syncMediaPlayers.find((player) => player.getName() === name) ?? null;
 	}
@@ -199,6 +204,7 @@ export class ReadingSystemEngine {
 		return [...this.#syncMediaPlayers];
 	}
 
+	/** For embedders. */
 	isDestroyed(): boolean {
 		return this.#destroyed;
 	}
@@ -215,6 +221,7 @@ export class ReadingSystemEngine {
 		return this.#load(publication, readerPublicationOptions);
 	}
 
+	/** For embedders. */
 	removeEngineEventListener<Type extends EngineEventType>(
 		type: Type,
 		listener: EngineEventListener<EngineEventMap[Type]>,
@@ -222,7 +229,7 @@ export class ReadingSystemEngine {
 		this.#listeners.remove(type, listener);
 	}
 
-	/** Keys that are given without a value fall back to their defaults. */
+	/** Keys that are given without a value fall back to their defaults. For embedders. */
 	setOptions(options: OptionsPatch<IReadingSystemEngineOptions>): void {
 		this.#options = mergeOptions(mergeOptions(options, this.#options, true), defaultOptions);
 	}

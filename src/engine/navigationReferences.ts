@@ -10,7 +10,7 @@ interface INavigationItem {
 	getId(): number;
 }
 
-/** Points from a content location to an entry of the publication's navigation. */
+/** Points from a content location to an entry of the publication's navigation. Its getters are for embedders. */
 export class NavigationItemReference<
 	Collection extends INavigationCollection = INavigationCollection,
 	Item extends INavigationItem = INavigationItem,
@@ -48,7 +48,7 @@ export class NavigationItemReference<
 	}
 }
 
-/** The navigation entries before, inside and after a content location. */
+/** The navigation entries before, inside and after a content location. Its getters are for embedders. */
 export class NavigationItemReferences<Reference extends NavigationItemReference = NavigationItemReference> {
 	readonly #itemsBefore: readonly Reference[];
 	readonly #itemsInRange: readonly Reference[];

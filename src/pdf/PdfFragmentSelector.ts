@@ -105,6 +105,7 @@ export class PdfFragmentSelector extends FragmentSelector {
 		return this.#value;
 	}
 
+	/** For embedders. */
 	getViewRect(): PdfRect | null {
 		return this.#target.viewRect ?? null;
 	}

@@ -52,14 +52,17 @@ export class EpubAppleBooksDisplayOptions {
 		return this.#isTrue("fixed-layout");
 	}
 
+	/** For embedders. */
 	isInteractive(): boolean | null {
 		return this.#isTrue("interactive");
 	}
 
+	/** For embedders. */
 	shouldOpenToSpread(): boolean | null {
 		return this.#isTrue("open-to-spread");
 	}
 
+	/** For embedders. */
 	hasCustomFonts(): boolean | null {
 		return this.#isTrue("specified-fonts");
 	}

@@ -47,6 +47,7 @@ export class EpubContentDocument implements IContentDocument {
 		return this.#item.mediaType;
 	}
 
+	/** For embedders. */
 	getOpfManifestItemElement(): Element {
 		return this.#item.element;
 	}

@@ -89,7 +89,7 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		}
 	}
 
-	/** With `transferBuffer` the caller loses the buffer. */
+	/** With `transferBuffer` the caller loses the buffer. For embedders. */
 	static async createFromArrayBuffer(
 		arrayBuffer: ArrayBuffer,
 		transferBuffer: boolean,
@@ -101,6 +101,7 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		);
 	}
 
+	/** For embedders. */
 	static async createFromBase64(
 		text: string,
 		drmManager?: DrmManager | null,
@@ -108,10 +109,12 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		return createFromZip(await ZipResourceProvider.createFromBase64(text), drmManager);
 	}
 
+	/** For embedders. */
 	static async createFromBlob(blob: Blob, drmManager?: DrmManager | null): Promise<EpubOcfResourceProvider> {
 		return createFromZip(await ZipResourceProvider.createFromBlob(blob), drmManager);
 	}
 
+	/** For embedders. */
 	static async createFromRandomAccessDataSource(
 		source: RandomAccessDataSource,
 		drmManager?: DrmManager | null,
@@ -160,6 +163,7 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		return this.#publications[0] ?? null;
 	}
 
+	/** For embedders. */
 	getPublications(): EpubPublication[] {
 		return [...this.#publications];
 	}
@@ -168,6 +172,7 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		return this.#drmManager;
 	}
 
+	/** For embedders. */
 	getMimeType(): string {
 		return this.#mediaType;
 	}
@@ -236,6 +241,7 @@ export class EpubOcfResourceProvider implements IResourceProvider {
 		this.#onDestroy?.();
 	}
 
+	/** For embedders. */
 	isDestroyed(): boolean {
 		return this.#destroyed;
 	}

@@ -43,7 +43,7 @@ const contentDocumentTypes: readonly string[] = [
 	MediaType.APPLICATION_HTML,
 ];
 
-/** What a container says in formats of other makers. */
+/** What a container says in formats of other makers. For embedders. */
 export class EpubFormatExtensions {
 	readonly #appleBooksOptions: EpubAppleBooksOptions | null;
 
@@ -106,6 +106,7 @@ export class EpubPublication implements IPublication {
 		return this.#provider;
 	}
 
+	/** For embedders. */
 	getFormatExtensions(): EpubFormatExtensions {
 		return this.#extensions;
 	}

@@ -15,6 +15,7 @@ export class EpubPublicationMetadata {
 		return [...this.#metadata.getAll()];
 	}
 
+	/** For embedders. */
 	getIdentifiers(): IEpubMetadataEntry[] {
 		return this.#getIndexed("identifier");
 	}
@@ -23,6 +24,7 @@ export class EpubPublicationMetadata {
 		return this.#getIndexed("language");
 	}
 
+	/** For embedders. */
 	getTitles(): IEpubMetadataEntry[] {
 		return this.#getIndexed("title");
 	}
@@ -70,10 +72,12 @@ export class EpubMediaOverlayMetadata {
 		return this.#getValue("playback-active-class");
 	}
 
+	/** For embedders. */
 	getNarrator(): string | null {
 		return this.#getValue("narrator");
 	}
 
+	/** For embedders. */
 	getDurationMs(): number | null {
 		const duration = this.#getValue("duration");
 		return duration === null ? null : parseSmilClockValue(duration);

@@ -69,7 +69,7 @@ export class EpubCfiBuilder {
 		return this.#root;
 	}
 
-	/** Puts an element in front, whose document is referred to by the path so far. */
+	/** Puts an element in front, whose document is referred to by the path so far. For embedders. */
 	prependLocalPathTo(element: Element): void {
 		const { localPaths } = this.#getParentPath();
 		const [first] = localPaths;
@@ -79,6 +79,7 @@ export class EpubCfiBuilder {
 		localPaths.unshift({ type: "LOCAL_PATH", steps: createElementSteps(element), indirection: false });
 	}
 
+	/** For embedders. */
 	toString(): string {
 		return EpubCfiStringifier.stringifyRootNode(this.#root);
 	}

@@ -26,6 +26,7 @@ export class EpubCfiParser {
 		return new EpubCfiParser(text).parse();
 	}
 
+	/** For embedders. */
 	static isEpubCfi(text: string): boolean {
 		return text.includes(cfiStart);
 	}

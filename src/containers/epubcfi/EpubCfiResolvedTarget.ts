@@ -85,12 +85,14 @@ export class EpubCfiResolvedTarget {
 		return this.#getOffsets((path) => path.temporalOffset, { seconds: 0 });
 	}
 
+	/** For embedders. */
 	hasElementOffsets(): boolean {
 		return Boolean(
 			this.getElementCharacterOffsets() || this.getSpatialOffsets() || this.getTemporalOffsets(),
 		);
 	}
 
+	/** For embedders. */
 	hasErrors(): boolean {
 		return (
 			!this.hasParentPathOrRangePaths() ||
@@ -111,11 +113,12 @@ export class EpubCfiResolvedTarget {
 		return this.#getRangePaths() !== null;
 	}
 
+	/** For embedders. */
 	hasWarnings(): boolean {
 		return this.isMissingXmlIdAssertions() || this.isRepairedWithXmlIdAssertions();
 	}
 
-	/** Whether the target covers something inside one content document. */
+	/** Whether the target covers something inside one content document. For embedders. */
 	isDomRange(): boolean {
 		const range = this.#getRangePaths();
 		if (!range || this.isTargetingOpfDocument() || !this.isOwnedBySingleDocument()) {
@@ -158,6 +161,7 @@ export class EpubCfiResolvedTarget {
 		return this.#getPaths().some((path) => path.characterOffsetOutOfBounds);
 	}
 
+	/** For embedders. */
 	isTargetingElement(): boolean {
 		return this.getTargetElement() !== null;
 	}

@@ -2,6 +2,7 @@
  * The syntax tree of an EPUB CFI, the text that names a position or a range in an EPUB:
  * epubcfi(/6/4[chap01]!/4/10/3:10). Nodes that were parsed carry their place in the text as `srcOffset`.
  */
+/** For embedders. */
 export const EpubCfiNodeType = {
 	ROOT: "ROOT",
 	PATH: "PATH",

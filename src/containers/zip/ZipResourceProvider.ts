@@ -67,6 +67,7 @@ export class ZipResourceProvider implements IResourceProvider {
 		});
 	}
 
+	/** For embedders. */
 	static createBaseUrl(id: string): URL {
 		return createBaseUrl(id);
 	}
@@ -192,6 +193,7 @@ export class ZipResourceProvider implements IResourceProvider {
 		return this.#archive.sha1Signature;
 	}
 
+	/** For embedders. */
 	getDataChunkDescriptors(): IDataChunkDescriptor[] {
 		return this.#archive.chunkDescriptors;
 	}
@@ -200,10 +202,12 @@ export class ZipResourceProvider implements IResourceProvider {
 		return this.#records.getAll().map(({ metadata }) => metadata);
 	}
 
+	/** For embedders. */
 	getZipEntries(): IZipEntry[] {
 		return this.#records.getAll().map(({ entry }) => entry);
 	}
 
+	/** For embedders. */
 	isDestroyed(): boolean {
 		return this.#destroyed;
 	}

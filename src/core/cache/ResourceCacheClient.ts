@@ -62,6 +62,7 @@ export class ResourceCacheClient {
 		this.#host.release(this);
 	}
 
+	/** For embedders. */
 	isDestroyed(): boolean {
 		return this.#isDestroyed;
 	}

@@ -28,6 +28,7 @@ export class ResourceCacheHost {
 		this.#provider = backingResourceProvider;
 	}
 
+	/** For embedders. */
 	getBackingResourceProvider(): IResourceProvider {
 		return this.#provider;
 	}

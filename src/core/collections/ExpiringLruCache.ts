@@ -36,12 +36,12 @@ export class ExpiringLruCache<Key, Value> {
 		return linked ? this.#markUsed(linked) : null;
 	}
 
-	/** Does not count as a use. */
+	/** Does not count as a use. For embedders. */
 	has(key: Key): boolean {
 		return this.#entries.has(key);
 	}
 
-	/** Asks from the value used last to the one used first. */
+	/** Asks from the value used last to the one used first. For embedders. */
 	find(predicate: (value: Value, key: Key) => boolean): Value | null {
 		const linked = this.#usage.findLast(({ value: entry }) => predicate(entry.value, entry.key));
 		return linked ? this.#markUsed(linked) : null;

@@ -48,7 +48,7 @@ export class LinkedList<Value> {
 		this.#size--;
 	}
 
-	/** Unlinks the first entry that holds the value. */
+	/** Unlinks the first entry that holds the value. For embedders. */
 	remove(value: Value): void {
 		const entry = this.find((other) => other.value === value);
 		if (entry) {
@@ -56,7 +56,7 @@ export class LinkedList<Value> {
 		}
 	}
 
-	/** Null when the list is empty. */
+	/** Null when the list is empty. For embedders. */
 	shift(): Value | null {
 		const first = this.#first;
 		if (!first) {
@@ -66,6 +66,7 @@ export class LinkedList<Value> {
 		return first.value;
 	}
 
+	/** For embedders. */
 	size(): number {
 		return this.#size;
 	}
@@ -100,6 +101,7 @@ export class LinkedList<Value> {
 		return null;
 	}
 
+	/** For embedders. */
 	forEach(visit: (entry: LinkedListEntry<Value>) => void): void {
 		this.find((entry) => {
 			visit(entry);

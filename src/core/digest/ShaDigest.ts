@@ -67,6 +67,7 @@ export abstract class ShaDigest {
 		return this.state.slice();
 	}
 
+	/** For embedders. */
 	reset(): void {
 		this.state.set(this.#initialState);
 		this.#bufferedLength = 0;

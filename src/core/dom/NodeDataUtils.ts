@@ -42,6 +42,7 @@ export interface XmlElementNodeData {
 const maximumValueLength = 10_000;
 
 export class NodeDataUtils {
+	/** For embedders. */
 	static createXmlElementAttributeData(element: Element): XmlElementAttributeData[] {
 		return copyAttributes(element);
 	}
@@ -57,10 +58,12 @@ export class NodeDataUtils {
 		};
 	}
 
+	/** For embedders. */
 	static isTextNodeData(value: unknown): value is TextNodeData {
 		return isNodeData(value, NodeType.TEXT) && typeof value.data === "string";
 	}
 
+	/** For embedders. */
 	static isXmlElementNodeData(value: unknown): value is XmlElementNodeData {
 		return isNodeData(value, NodeType.XML_ELEMENT) && Array.isArray(value.childNodes);
 	}

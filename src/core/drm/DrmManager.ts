@@ -39,6 +39,7 @@ export class DrmManager {
 		return this.#methods.get(name) ?? null;
 	}
 
+	/** For embedders. */
 	getEncryptionMethods(): IEncryptionMethod[] {
 		return [...this.#methods.values()];
 	}
@@ -51,6 +52,7 @@ export class DrmManager {
 		return this.#encryptionInfo;
 	}
 
+	/** For embedders. */
 	isEncrypted(url: URL | string): boolean {
 		return this.#findEntry(String(url)) !== null;
 	}

@@ -76,6 +76,7 @@ const signatures: readonly (readonly [MediaType, readonly number[]])[] = [
 
 /** Media types of resources that arrive without a reliable one. */
 export class MediaTypeDetector {
+	/** For embedders. */
 	static async detectFromBlob(blob: Blob): Promise<string | null> {
 		const start = await blob.slice(0, 16_000).arrayBuffer();
 		return MediaTypeDetector.detectFromUint8Array(new Uint8Array(start));

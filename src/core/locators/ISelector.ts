@@ -44,6 +44,7 @@ export interface ISelector {
 }
 
 export interface IFragmentSelector extends ISelector {
+	/** For embedders. */
 	getFragmentSpecificationIri(): string;
 	/** The fragment without "#". */
 	getValue(): string;

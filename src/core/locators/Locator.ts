@@ -37,19 +37,22 @@ export class Locator {
 		return selector ? `${sourceUrl}#${selector.toString()}` : sourceUrl;
 	}
 
-	/** Fails when the source URL is not absolute. */
+	/** Fails when the source URL is not absolute. For embedders. */
 	toUrl(sourceUrl?: string): URL {
 		return new URL(this.toString(sourceUrl));
 	}
 
+	/** For embedders. */
 	toWebAnnotationResource(): { id: string } {
 		return { id: this.toString() };
 	}
 
+	/** For embedders. */
 	toWebAnnotationSpecificResource(): { source: string; selector: ISelectorData[] } {
 		return { source: this.#sourceUrl, selector: this.#selectors.map((selector) => selector.toJSON()) };
 	}
 
+	/** For embedders. */
 	toLegacyAnnotationTarget(): { id: string; selector?: ISelectorData } {
 		const [selector] = this.#selectors;
 		return selector ? { id: this.#sourceUrl, selector: selector.toJSON() } : { id: this.#sourceUrl };

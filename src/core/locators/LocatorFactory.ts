@@ -42,6 +42,7 @@ export class LocatorFactory {
 			: failure(LocatorErrorType.UNABLE_TO_CREATE_RANGE_SELECTORS, "Unable to create rangeSelectors");
 	}
 
+	/** For embedders. */
 	getSelectorFactory(): SelectorFactory {
 		return this.#selectorFactory;
 	}

@@ -62,6 +62,7 @@ export class SelectorFactory implements ISelectorFactory {
 		return this.#fragmentParsers;
 	}
 
+	/** For embedders. */
 	getSelectorDataParsers(): readonly ISelectorDataParser[] {
 		return this.#selectorDataParsers;
 	}

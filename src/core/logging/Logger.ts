@@ -37,6 +37,7 @@ let listensForRejections = false;
 
 /** The one log of the page (or worker). */
 export class Logger {
+	/** For embedders. */
 	static getInstance(): ILogger {
 		return currentLogger;
 	}

@@ -9,6 +9,7 @@ const blankGif = [
 
 /** What can be done with images without decoding them. */
 export class ImageUtils {
+	// For embedders: the reader page imports these two from their own file.
 	static readonly createBlankSvgImageDataUri = createBlankSvgImageDataUri;
 	static readonly waitUntilImageLoaded = waitUntilImageLoaded;
 

@@ -91,7 +91,7 @@ export const TextAlignment = {
 } as const;
 export type TextAlignment = (typeof TextAlignment)[keyof typeof TextAlignment];
 
-/** Timing functions for animated transforms. */
+/** Timing functions for animated transforms. For embedders. */
 export const TransformEasing = {
 	EASE: "cubic-bezier(0.25, 0.1, 0.25, 1.0)",
 	EASE_IN: "cubic-bezier(0.42, 0.0, 1.0, 1.0)",

@@ -74,6 +74,7 @@ export class AsyncTaskQueue<Argument = never, Result = unknown> {
 		return this.#destroyed;
 	}
 
+	/** For embedders. */
 	getNumberOfRunningTasks(): number {
 		return this.#numberOfRunningTasks;
 	}

@@ -32,7 +32,7 @@ export class URLUtils {
 		return parseUrl(String(value), null) !== null;
 	}
 
-	/** Everything before the path, credentials included: not the web origin. */
+	/** Everything before the path, credentials included: not the web origin. For embedders. */
 	static getOrigin(url: URL): string {
 		return serializeSchemeAndAuthority(url.record);
 	}

@@ -35,7 +35,7 @@ export class TreeNodeWalker<Node> {
 		return node;
 	}
 
-	/** The given node comes next, or nothing when it isn't met. */
+	/** The given node comes next, or nothing when it isn't met. For embedders. */
 	advanceToNode(node: Node): void {
 		while (this.hasNext() && this.#getCurrent() !== node) {
 			this.next();

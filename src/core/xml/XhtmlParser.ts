@@ -61,6 +61,7 @@ export class XhtmlParser {
 		return this.#htmlDocument !== null;
 	}
 
+	/** For embedders. */
 	isXhtmlDocument(): boolean {
 		return this.#xhtmlDocument !== null;
 	}

@@ -33,14 +33,17 @@ export interface IReaderViewAnnotationOptions {
 /** One highlight, marker or search hit. */
 export interface IReaderViewAnnotation {
 	getAnnotationLayer(): IReaderViewAnnotationLayer;
+	/** For embedders. */
 	getCustomData(): unknown;
 	getId(): number;
-	/** Null while the annotation has no place in the view's publication. */
+	/** Null while the annotation has no place in the view's publication. For embedders. */
 	getLocator(): Locator | null;
+	/** For embedders. */
 	getOptions(): IReaderViewAnnotationOptions;
 	hasCustomizedStyleOptions(): boolean;
 	isDestroyed(): boolean;
 	isIntersectingVisibleRange(): boolean;
+	/** For embedders. */
 	setCustomData(customData: unknown): void;
 	/** Null goes back to the layer's options. */
 	setOptions(options: Partial<IReaderViewAnnotationOptions> | null): void;
@@ -57,6 +60,7 @@ export interface IReaderViewAnnotationLayer extends IEngineEventSource {
 	destroyAllAnnotations(): void;
 	destroyAnnotation(annotation: IReaderViewAnnotation): void;
 	getAnnotations(): IReaderViewAnnotation[];
+	/** For embedders. */
 	getDefaultAnnotationOptions(): IReaderViewAnnotationOptions;
 	getLayerOptions(): IReaderViewAnnotationLayerOptions;
 	getName(): string;

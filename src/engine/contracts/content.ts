@@ -40,7 +40,10 @@ export interface IContentLocation {
 /** Whatever names a place: operations on unresolved locations take all forms. */
 export type AnyLocation = IContentLocation | IUnresolvedContentLocation | Locator;
 
-/** A location whose exact place is still to be looked up in its document. */
+/**
+ * A location whose exact place is still to be looked up in its document. What compares it, makes another of it or reads
+ * there is for embedders: the reader page resolves it first.
+ */
 export interface IUnresolvedContentLocation {
 	collapseToEnd(): Promise<IUnresolvedContentLocation>;
 	collapseToStart(): Promise<IUnresolvedContentLocation>;
@@ -104,14 +107,18 @@ export interface IContentBlock {
 	getLanguage(): string | null;
 	getLocator(startOffset?: number, length?: number): Locator;
 	getMarks(): readonly ContentBlockMark[];
+	/** For embedders. */
 	getNextSibling(): IContentBlock | null;
 	getParent(): IContentBlock | null;
+	/** For embedders. */
 	getPreviousSibling(): IContentBlock | null;
 	/** Null for blocks that are no media. */
 	getResourceHrefs(): readonly string[] | null;
 	getTextContent(): string;
 	isAfter(other: IContentBlock): boolean;
+	/** For embedders. */
 	isBefore(other: IContentBlock): boolean;
+	/** For embedders. */
 	isLeaf(): boolean;
 	toSerializableData(options?: ContentBlockDataOptions): unknown;
 }
@@ -157,6 +164,7 @@ export interface ITextLayout {
 export interface IContentBlockTree {
 	/** Of the characters between two points. They may lie in different blocks, the first one read before the other. */
 	createTextLocation(start: TextPoint, end: TextPoint): IContentLocation;
+	/** For embedders. */
 	destroy(): void;
 	fetchTextLayout(): Promise<ITextLayout>;
 	getContentBlockById(id: number): IContentBlock | null;

@@ -39,7 +39,9 @@ export interface IPublicationStorageState {
 export interface IPublicationStorage {
 	getStorageSizeLimit(): number;
 	getStorageState(): IPublicationStorageState;
+	/** For embedders. */
 	setStorageSizeLimit(limit: number): void;
+	/** For embedders. */
 	setStorageState(state: IPublicationStorageState): void;
 }
 
@@ -77,6 +79,7 @@ export interface IReaderPublication {
 	/** A new list on every call. */
 	getSpine(): IReaderDocument[];
 	isDestroyed(): boolean;
+	/** For embedders. */
 	isLocatorSourceUrlInPublication(locator: Locator): boolean;
 	setOptions(options: object): void;
 	toJSON(): unknown;
@@ -95,11 +98,13 @@ export interface IReaderDocument {
 		context: IRenderableDocumentContext,
 	): Promise<IRenderableDocumentPageIterator>;
 	fetchContentBlockTree(): Promise<IContentBlockTree>;
+	/** For embedders. */
 	fetchContentBlocks(options?: ContentBlockDataOptions): Promise<unknown>;
 	fetchContentLocationForEntireDocument(): Promise<IContentLocation>;
 	/** In CSS pixels. */
 	fetchEstimatedHeight(context: IRenderableDocumentContext): Promise<number>;
 	fetchEstimatedNumberOfPages(context: IRenderableDocumentContext): Promise<number>;
+	/** For embedders. */
 	fetchLocatorForContentBlockData(blockData: object, startOffset?: number, length?: number): Promise<Locator>;
 	fetchViewportDimensions(): Promise<ViewportDimensions | null>;
 	getAvailableSyncMediaFormats(): SyncMediaFormat[];

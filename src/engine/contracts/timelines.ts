@@ -47,6 +47,7 @@ export interface ISyncMediaTimeline {
 	fetchContentLocation(position: SyncMediaTimelinePosition): Promise<IContentLocation>;
 	fetchTimelinePosition(location: AnyLocation | LocatorInput): Promise<SyncMediaTimelinePosition>;
 	fetchTimelineRange(location: AnyLocation | LocatorInput): Promise<ISyncMediaTimelineRange>;
+	/** For embedders. */
 	getApproximateDurationMs(): number;
 	getApproximateOffsetMs(position: SyncMediaTimelinePosition): number;
 	getMediaObjectRefTypes(): SyncMediaObjectRefType[];
@@ -86,6 +87,7 @@ export interface ISyncMediaSegment {
 }
 
 export interface ISyncMediaObject {
+	/** For embedders. */
 	getDuration(): number | null;
 	getResourceMetadata(): IResourceMetadata;
 	toJSON(): unknown;
@@ -104,12 +106,14 @@ export interface ISyncMediaObjectRenderer {
 		options: SyncMediaObjectRendererOptions,
 	): ISyncMediaObjectRendererRuntime;
 	destroyRuntime(runtime: ISyncMediaObjectRendererRuntime): void;
+	/** For embedders. */
 	getSupportedMediaObjectRefType(): SyncMediaObjectRefType;
 }
 
 export interface ISyncMediaObjectRendererRuntime {
 	bindRenderableDocumentPage?(page: IRenderableDocumentPage): void;
 	destroy(): void;
+	/** For embedders. */
 	getSegmentTargets(): SyncMediaSegmentTarget[];
 	onSyncMediaPlayerPauseStateChanged?(paused: boolean): void;
 	pause(): void;
@@ -127,6 +131,7 @@ export interface ISyncMediaObjectRendererRuntime {
 
 export interface ISyncMediaObjectRendererRuntimeCallbacks {
 	onActiveSegmentFinished(segmentIndex: number): void;
+	/** For embedders. */
 	onPlayRequest(): void;
 	onPlaybackPositionUpdated(segmentIndex: number, offsetWithinSegmentMs: number): void;
 	onRuntimePaused(): void;

@@ -71,11 +71,12 @@ export class EngineEvent {
 		}
 	}
 
-	/** The other listeners of the same list still hear the event. */
+	/** The other listeners of the same list still hear the event. For embedders. */
 	stopPropagation(): void {
 		this.#propagationStopped = true;
 	}
 
+	/** For embedders. */
 	stopImmediatePropagation(): void {
 		this.#immediatePropagationStopped = true;
 	}

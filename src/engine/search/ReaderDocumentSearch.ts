@@ -16,10 +16,12 @@ export class ReaderDocumentSearch {
 		return new TextSearchQuery(queryString, mergeOptions(options, defaultTextSearchQueryOptions));
 	}
 
+	/** For embedders. */
 	createCustomQuery(searcher: IReaderDocumentSearcher): CustomSearchQuery {
 		return new CustomSearchQuery(searcher);
 	}
 
+	/** For embedders. */
 	createReaderViewSearchAgent(annotationLayer: IReaderViewAnnotationLayer): ReaderViewSearchAgent {
 		const agent = new ReaderViewSearchAgent(annotationLayer);
 		this.#agents.push(agent);

@@ -43,6 +43,7 @@ export class BigEndingArrayByteReader {
 		return this.#final;
 	}
 
+	/** For embedders. */
 	isAtEnd(): boolean {
 		return this.#final && this.getBytesAvailable() === 0;
 	}

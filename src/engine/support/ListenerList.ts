@@ -25,6 +25,7 @@ export class ListenerList<Value = void> {
 		this.#listeners = this.#listeners.filter((other) => other !== listener);
 	}
 
+	/** For embedders. */
 	size(): number {
 		return this.#listeners.length;
 	}

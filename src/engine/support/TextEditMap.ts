@@ -80,6 +80,7 @@ export class TextEditMap {
 		}
 	}
 
+	/** For embedders. */
 	slice(start: number, end: number): void {
 		const { length } = this.#text;
 		const from = clamp(start, 0, length);

@@ -79,6 +79,7 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#viewBinding = null;
 	}
 
+	/** For embedders. */
 	isDestroyed(): boolean {
 		return this.#destroyed;
 	}
@@ -101,11 +102,12 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#core.addMediaObjectRenderer(renderer, this.#options);
 	}
 
+	/** For embedders. */
 	getMediaObjectRenderers(): ISyncMediaObjectRenderer[] {
 		return this.#core.getBindings().getRenderers();
 	}
 
-	/** False when the player has no such renderer. */
+	/** False when the player has no such renderer. For embedders. */
 	removeMediaObjectRenderer(renderer: ISyncMediaObjectRenderer): boolean {
 		return this.#core.removeMediaObjectRenderer(renderer);
 	}
@@ -137,10 +139,12 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		return this.#core.isWaitingForMediaObjectRenderers();
 	}
 
+	/** For embedders. */
 	isWaitingForReaderViewSynchronization(): boolean {
 		return this.#core.isWaitingForReaderViewSynchronization();
 	}
 
+	/** For embedders. */
 	getPlaybackRate(): number {
 		return this.#core.getBindings().getPlaybackRate();
 	}
@@ -150,6 +154,7 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#core.getBindings().setPlaybackRate(clamp(rate, minimumPlaybackRate, maximumPlaybackRate));
 	}
 
+	/** For embedders. */
 	getVolume(): number {
 		return this.#core.getBindings().getVolume();
 	}
@@ -159,6 +164,7 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#core.getBindings().setVolume(clamp(volume, 0, 1));
 	}
 
+	/** For embedders. */
 	isMuted(): boolean {
 		return this.#core.getBindings().isMuted();
 	}
@@ -185,11 +191,13 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		return this.#core.isAtEnd();
 	}
 
+	/** For embedders. */
 	isAtStart(): boolean {
 		const position = this.getTimelinePosition();
 		return position.getSegmentIndex() === 0 && position.getOffsetWithinSegmentMs() === 0;
 	}
 
+	/** For embedders. */
 	isSeeking(): boolean {
 		return this.#core.isSeeking();
 	}
@@ -285,6 +293,7 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#viewBinding?.setOptions(this.#synchronizationOptions);
 	}
 
+	/** For embedders. */
 	getReaderViewSynchronizationWaitBehavior(): SyncMediaReaderViewSynchronizationWaitBehavior {
 		return this.#waitBehavior;
 	}
@@ -294,10 +303,12 @@ export class SyncMediaPlayer extends EngineEventSource implements IEngineEventSy
 		this.#viewBinding?.setWaitBehavior(behavior);
 	}
 
+	/** For embedders. */
 	getSkippabilityOptions(): ISyncMediaSkippabilityOptions {
 		return this.#skippabilityOptions;
 	}
 
+	/** For embedders. */
 	setSkippabilityOptions(options: ISyncMediaSkippabilityOptions): void {
 		this.#skippabilityOptions = copyOptions(options);
 	}

@@ -79,6 +79,7 @@ export class SyncMediaTimelinePosition {
 		return { offsetWithinSegmentMs: this.#offsetWithinSegmentMs, segmentIndex: this.#segmentIndex };
 	}
 
+	/** For embedders. */
 	toString(): string {
 		return `SyncMediaTimelinePosition - segmentIndex: ${this.#segmentIndex}, offsetMs: ${this.#offsetWithinSegmentMs}`;
 	}

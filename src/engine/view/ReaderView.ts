@@ -336,11 +336,12 @@ export class ReaderView extends EngineEventSource implements IEngineEventReaderV
 		layer.destroy();
 	}
 
-	/** In the order in which they were made. */
+	/** In the order in which they were made. For embedders. */
 	getAnnotationLayers(): ReaderViewAnnotationLayer[] {
 		return [...this.#annotationLayers];
 	}
 
+	/** For embedders. */
 	getAnnotationLayerByName(name: string): ReaderViewAnnotationLayer | null {
 		return this.#annotationLayers.find((layer) => layer.getName() === name) ?? null;
 	}
@@ -407,6 +408,7 @@ export class ReaderView extends EngineEventSource implements IEngineEventReaderV
 		return this.#transformManager;
 	}
 
+	/** For embedders. */
 	hasActiveTransform(): boolean {
 		return this.#transformManager.getActiveTransform() !== null;
 	}

@@ -68,10 +68,12 @@ export class ViewPageProgressionTimeline {
 		this.#visibleRange = this.#getRange(visiblePages);
 	}
 
+	/** For embedders. */
 	getTimelineType(): PageProgressionTimelineType {
 		return this.#type;
 	}
 
+	/** For embedders. */
 	getTotalNumberOfPages(): number {
 		return this.#totalNumberOfPages;
 	}

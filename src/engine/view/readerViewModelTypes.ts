@@ -62,7 +62,7 @@ export interface IReaderViewModel {
 	getReaderDocuments(): readonly IReaderDocument[];
 	getReaderPublications(): readonly IReaderPublication[];
 	getReaderView(): ReaderView;
-	/** Size of the host element when the current runtime was made. */
+	/** Size of the host element when the current runtime was made. For embedders. */
 	getReaderViewDimensions(): Dimensions | null;
 	getReadingPosition(): IContentLocation | null;
 	getVisiblePages(): readonly IRenderableDocumentPage[];

@@ -85,6 +85,7 @@ export interface IRenderableDocumentPage {
 export interface IPageFragmentationContext {
 	getDocumentHeight(): number;
 	getDocumentWidth(): number;
+	/** For embedders. */
 	getEndOffset(): number;
 	getPageFlowDirection(): PageFlowDirection;
 	getStartOffset(): number;

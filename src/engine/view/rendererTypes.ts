@@ -109,6 +109,7 @@ export interface RendererRuntime {
 		rangeToKeepInView?: IContentLocation,
 	): Promise<void>;
 	navigateTo(location: IContentLocation, result: INavigationRangeResult): Promise<void>;
+	/** For embedders. */
 	navigateToStart(result: INavigationRangeResult): Promise<void>;
 
 	/** As far as they are known: they are told when all pages around the view are there. */
@@ -125,6 +126,7 @@ export interface RendererRuntime {
 
 /** What a renderer's runtime may ask of the reader view. */
 export interface IRendererRuntimeHost {
+	/** For embedders. */
 	fetchEstimatedHeightPerReaderDocument(): Promise<number[]>;
 	getContentOnLoading(): CustomReaderViewContent;
 	getPageProgressionDirection(): ReaderViewPageProgressionDirection;

@@ -21,6 +21,7 @@ export class EpubPublicationStorage implements IPublicationStorage {
 	#sizeLimit = defaultSizeLimit;
 	readonly #listeners = new ListenerList<StorageChange>();
 
+	/** For embedders. */
 	getItems(): ReadonlyMap<string, string> {
 		return this.#items;
 	}

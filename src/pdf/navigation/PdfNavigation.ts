@@ -41,7 +41,7 @@ export class PdfNavigationItem {
 		return this.#id;
 	}
 
-	/** Null when the entry leads nowhere in the file. */
+	/** Null when the entry leads nowhere in the file. For embedders. */
 	getLocator(): Locator | null {
 		return this.#locator;
 	}
@@ -51,10 +51,12 @@ export class PdfNavigationItem {
 		return this.#pageIndex;
 	}
 
+	/** For embedders. */
 	getParent(): PdfNavigationItem | null {
 		return this.#parent;
 	}
 
+	/** For embedders. */
 	getTextContent(): string {
 		return this.#textContent;
 	}
@@ -91,6 +93,7 @@ export class PdfNavigationCollection {
 		this.#itemsByPage = sortByPage(children);
 	}
 
+	/** For embedders. */
 	getChildren(): readonly PdfNavigationItem[] {
 		return this.#children;
 	}

@@ -87,6 +87,7 @@ export class ZipDirectory {
 		return this.#entries.map(toZipEntry);
 	}
 
+	/** For embedders. */
 	getZipEntry(path: string): IZipEntry | null {
 		const entry = this.#entriesByPath.get(path);
 		return entry ? toZipEntry(entry) : null;

@@ -57,7 +57,7 @@ export class SyncMediaTtsContentBlockRenderer implements ISyncMediaObjectRendere
 		}
 	}
 
-	/** A copy. */
+	/** A copy. For embedders. */
 	getOptions(): ISyncMediaTtsContentBlockRendererOptions {
 		return copyOptions(this.#options);
 	}
@@ -66,11 +66,12 @@ export class SyncMediaTtsContentBlockRenderer implements ISyncMediaObjectRendere
 		return SyncMediaObjectRefType.TTS_CONTENT_BLOCK;
 	}
 
+	/** For embedders. */
 	getTtsHighlightLayer(): IReaderViewAnnotationLayer | null {
 		return this.#highlightLayer;
 	}
 
-	/** Keys that are given without a value fall back to their defaults. */
+	/** Keys that are given without a value fall back to their defaults. For embedders. */
 	setOptions(options: PartialTtsRendererOptions): void {
 		this.#options = completeTtsRendererOptions(mergeOptions(options, this.#options, true));
 		for (const runtime of this.#runtimes) {
@@ -78,6 +79,7 @@ export class SyncMediaTtsContentBlockRenderer implements ISyncMediaObjectRendere
 		}
 	}
 
+	/** For embedders. */
 	setTtsHighlightLayer(layer: IReaderViewAnnotationLayer | null): void {
 		this.#highlightLayer = layer;
 		for (const runtime of this.#runtimes) {

@@ -38,6 +38,7 @@ export abstract class ContentLocationResolver {
 		this.#reject(new EngineError(LumestraErrorType.ABORTED));
 	}
 
+	/** For embedders. */
 	isCanceled(): boolean {
 		return this.#canceled;
 	}

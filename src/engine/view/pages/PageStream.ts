@@ -82,6 +82,7 @@ export abstract class PageStream {
 		this.#runtime = runtime;
 	}
 
+	/** For embedders. */
 	isReaderDocumentLoaded(readerDocument: IReaderDocument): boolean {
 		return this.#findEntry(this.readerDocuments.indexOf(readerDocument)) !== undefined;
 	}

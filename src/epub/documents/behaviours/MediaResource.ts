@@ -42,7 +42,7 @@ export class MediaResource implements IEngineEventMediaResource {
 		this.#document = document;
 	}
 
-	/** A URL that the browser can load. Give it back with `revokeUrl` when it is no longer shown. */
+	/** A URL that the browser can load. Give it back with `revokeUrl` when it is no longer shown. For embedders. */
 	createUrl(): Promise<string> {
 		if (this.#source.isDataUrl) {
 			return Promise.resolve(this.#source.src);
@@ -61,7 +61,7 @@ export class MediaResource implements IEngineEventMediaResource {
 		return this.#loaded.promise;
 	}
 
-	/** The last use takes the URL along. */
+	/** The last use takes the URL along. For embedders. */
 	revokeUrl(url: string): void {
 		const loaded = this.#loaded;
 		if (!loaded || !url || url !== loaded.url) {
@@ -74,6 +74,7 @@ export class MediaResource implements IEngineEventMediaResource {
 		}
 	}
 
+	/** For embedders. */
 	getMediaTypeCategory(): MediaTypeCategory {
 		return this.#category;
 	}

@@ -47,6 +47,7 @@ export class DomMutationRecorder {
 		this.#insert(node, this.#parentOf(reference), reference);
 	}
 
+	/** For embedders. */
 	replace(newNode: Node, oldNode: Node): void {
 		const parent = this.#parentOf(oldNode);
 		this.#record(DomMutationType.REPLACE, oldNode);

@@ -47,7 +47,7 @@ export interface IProcessedDocument extends IPreparedDocument {
 	getResourceCacheClient(): ResourceCacheClient;
 	getViewportDimensions(): Dimensions | null;
 
-	/** Null until it was asked for. */
+	/** Null until it was asked for. For embedders. */
 	getStylesheetProcessing(): Promise<void> | null;
 	/** Null until the stylesheets are processed. */
 	getTransitionStylesheet(): string | null;

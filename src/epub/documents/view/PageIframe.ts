@@ -42,10 +42,6 @@ export class PageIframe {
 		target.append(this.frame.container);
 	}
 
-	isVisible(): boolean {
-		return this.#isVisible;
-	}
-
 	show(): void {
 		if (!this.#isVisible) {
 			this.#isVisible = true;

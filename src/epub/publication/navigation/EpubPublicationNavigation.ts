@@ -56,10 +56,12 @@ export class EpubNavigationItem {
 		return this.#target?.locator ?? null;
 	}
 
+	/** For embedders. */
 	getParent(): EpubNavigationItem | null {
 		return this.#parent;
 	}
 
+	/** For embedders. */
 	getTextContent(): string {
 		return this.#textContent;
 	}
@@ -106,6 +108,7 @@ export class EpubNavigationCollection {
 		return this.#index;
 	}
 
+	/** For embedders. */
 	getTitle(): string | null {
 		return this.#title;
 	}

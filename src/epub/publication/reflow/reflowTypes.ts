@@ -43,6 +43,7 @@ export type IReflowContinuation = Pick<IReflowDocument, "getLastNode" | "layOutM
 
 /** The size of a page, in the CSS pixels of the frame. */
 export interface IReflowPageMeasurer {
+	/** For embedders. */
 	isPageMeasurerFor(rootScope: RootScope): boolean;
 	getPageHeight(rootScope: RootScope): number;
 	/** The lowest offset that content may reach, bottom padding included. */

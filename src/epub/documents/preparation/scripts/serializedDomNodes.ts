@@ -37,7 +37,7 @@ const characterNodeNames: Readonly<Record<number, string>> = {
 	8: "#comment",
 };
 
-/** Throws for nodes that no message carries. */
+/** Throws for nodes that no message carries. For embedders. */
 export function serializeDomNode(node: Node): SerializedDomNode {
 	if (isElement(node)) {
 		return { ...serializeElement(node), childNodes: Array.from(childNodesOf(node), serializeDomNode) };

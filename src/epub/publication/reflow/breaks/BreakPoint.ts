@@ -32,6 +32,7 @@ export abstract class BreakPoint {
 		return isText(this.container);
 	}
 
+	/** For embedders. */
 	isInsideElement(): boolean {
 		return !this.isInsideText();
 	}

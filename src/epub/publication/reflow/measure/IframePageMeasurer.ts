@@ -5,6 +5,7 @@ import type { IReflowPageMeasurer } from "../reflowTypes.ts";
 
 /** Takes the size of a page from a frame that is exactly as large as one. */
 export class IframePageMeasurer implements IReflowPageMeasurer {
+	/** For embedders. */
 	readonly name = "IframePageMeasurer";
 	readonly #frameWindow: Window;
 	readonly #root: Element;

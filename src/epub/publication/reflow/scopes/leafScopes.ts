@@ -83,6 +83,7 @@ export class AtomicElementScope extends LeafScope {
 		super(config, parent);
 	}
 
+	/** For embedders. */
 	getMeasurer(): IReflowContainerMeasurer {
 		this.#measurer ??= this.config.createContainerMeasurer(this);
 		return this.#measurer;
