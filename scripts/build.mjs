@@ -4,6 +4,7 @@ import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, write
 import { join } from "node:path";
 import { build } from "esbuild";
 import { buildPaymentPages } from "./buildPayment.mjs";
+import { changedPdfLibrary } from "./changedPdfLibrary.mjs";
 import { browserFloor, bundleEmbeddedScript, bundleScript, scriptTextForEsbuild } from "./scriptText.mjs";
 
 const root = join(import.meta.dirname, "..");
@@ -42,7 +43,7 @@ export async function buildReader({
 			LUMESTRA_DEVELOPMENT: String(!minify),
 			...(privateOrigin ? { LUMESTRA_PRIVATE_ORIGIN: JSON.stringify(privateOrigin) } : {}),
 		},
-		plugins: [scriptTextForEsbuild],
+		plugins: [changedPdfLibrary, scriptTextForEsbuild],
 	});
 	writePdfFiles(join(folder, "pdf"));
 	for (const name of ["reader.html", "reader.css"]) {

@@ -1,13 +1,16 @@
 import { readFileSync } from "node:fs";
-import { basename, join } from "node:path";
+import { join } from "node:path";
 import { flatPageTrees, listTest } from "./flatPageTrees.mjs";
+import { rightToLeftText } from "./rightToLeftText.mjs";
 import { smallerPictures } from "./smallerPictures.mjs";
 
 /** What the changed library calls. */
-const imports = ["core/platform/isWebKit", "pdf/library/reducePicture"].map((path) => {
-	const file = join(import.meta.dirname, `../src/${path}.ts`);
-	return `import { ${basename(path)} } from ${JSON.stringify(file)};`;
-});
+const workerImports = [
+	["core/platform/isWebKit", "isWebKit"],
+	["pdf/library/reducePicture", "reducePicture"],
+	["pdf/library/rightToLeftSigns", "isVowelSign, turnSign"],
+];
+const pageImports = [["pdf/library/convertMask", "convertMask"]];
 
 /** Whatever ends behind the bytes that are there is read from its beginning again, for each range that comes. */
 const growingRanges = [
@@ -31,20 +34,44 @@ const uncopiedPictures = [
 	["if (w * h > 250000 || hasMask) {", "if ((w * h > 250000 || hasMask) && !isWebKit()) {"],
 ];
 
-/** For the bundle that holds the PDF library's worker. */
+/** Only Chromium's canvases can turn the light of a mask into opacity while they draw. */
+const convertedMasks = [
+	[
+		"      this.tempSMask = this.smaskStack.pop();\n",
+		`      const smask = this.smaskStack.pop();
+      this.tempSMask = "filter" in CanvasRenderingContext2D.prototype ? smask : convertMask(smask, ctx.canvas);
+`,
+	],
+];
+
+const workerChanges = [
+	...flatPageTrees,
+	...growingRanges,
+	...rightToLeftText,
+	...smallerPictures,
+	...uncopiedPictures,
+];
+
+/** For the bundles that hold the PDF library and its worker. */
 export const changedPdfLibrary = {
 	name: "changed-pdf-library",
 	setup(build) {
 		build.onLoad({ filter: /pdf\.worker\.mjs$/ }, ({ path }) => ({
-			contents: [
-				...imports,
-				readChanged(path, [...flatPageTrees, ...growingRanges, ...smallerPictures, ...uncopiedPictures]),
-				listTest,
-			].join("\n"),
+			contents: [writeImports(workerImports), readChanged(path, workerChanges), listTest].join("\n"),
+			loader: "js",
+		}));
+		build.onLoad({ filter: /pdf\.mjs$/ }, ({ path }) => ({
+			contents: [writeImports(pageImports), readChanged(path, convertedMasks)].join("\n"),
 			loader: "js",
 		}));
 	},
 };
+
+function writeImports(imports) {
+	const write = ([path, names]) =>
+		`import { ${names} } from ${JSON.stringify(join(import.meta.dirname, `../src/${path}.ts`))};`;
+	return imports.map(write).join("\n");
+}
 
 /** Each change has the text before and after it. */
 function readChanged(path, changes) {

@@ -8,6 +8,7 @@ import { ContentPositionTimelineUnit } from "../core/readingsystem/viewEnumerati
 import type { IReaderDocument, IReaderPublication, LocatorInput } from "../engine/contracts/publication.ts";
 import type { IContentPositionTimeline, TimelineProgressCallback } from "../engine/contracts/timelines.ts";
 import { EmptyPublicationStorage } from "../engine/EmptyPublicationStorage.ts";
+import { EngineError, EngineErrorType } from "../engine/EngineError.ts";
 import { LocatorUtils } from "../engine/LocatorUtils.ts";
 import type { ReadingSystemEngine } from "../engine/ReadingSystemEngine.ts";
 import { ReadingSystemUtils } from "../engine/ReadingSystemUtils.ts";
@@ -95,13 +96,18 @@ export class PdfReaderPublication implements IReaderPublication {
 		return this.#destroyed;
 	}
 
-	createContentPositionTimeline(
+	async createContentPositionTimeline(
 		readerDocuments: readonly IReaderDocument[],
 		options?: { name?: string; unit?: ContentPositionTimelineUnit } | null,
 		onProgress?: TimelineProgressCallback,
 	): Promise<IContentPositionTimeline> {
+		const unit = options?.unit ?? ContentPositionTimelineUnit.PAGES;
+		if (!this.getAvailableContentPositionTimelineUnits().includes(unit)) {
+			const type = EngineErrorType.INCOMPATIBLE_CONTENT_POSITION_TIMELINE_UNIT;
+			throw new EngineError(type, `PDFs aren't counted in ${unit}`);
+		}
 		return ReaderDocumentContentPositionTimelineBuilder.createTimeline(
-			options?.unit ?? ContentPositionTimelineUnit.PAGES,
+			unit,
 			readerDocuments,
 			this,
 			options?.name,

@@ -18,6 +18,16 @@ const file = createPdf({
 	catalog: "/Lang (en-GB) /ViewerPreferences << /Direction /R2L >>",
 });
 
+/** At one pixel for each point. */
+async function drawPage(source: PdfPublication, number: number): Promise<CanvasRenderingContext2D> {
+	const canvas = Object.assign(document.createElement("canvas"), { width: 600, height: 800 });
+	const canvasContext = canvas.getContext("2d") as CanvasRenderingContext2D;
+	const page = await source._getPdfDocumentProxy().getPage(number);
+	const viewport = page.getViewport({ scale: 1 });
+	await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
+	return canvasContext;
+}
+
 describe("A PDF file", () => {
 	it("tells about itself what hosts know of other publications", async () => {
 		publication = await openPdf(file);
@@ -59,18 +69,32 @@ describe("A PDF file", () => {
 		publication = await openPdf(createPdf({ pages, hasSharedPicture: true }));
 		const contexts: CanvasRenderingContext2D[] = [];
 		for (const number of [1, 2]) {
-			const canvas = Object.assign(document.createElement("canvas"), { width: 600, height: 800 });
-			const canvasContext = canvas.getContext("2d") as CanvasRenderingContext2D;
-			const page = await publication._getPdfDocumentProxy().getPage(number);
-			const viewport = page.getViewport({ scale: 1 });
-			await page.render({ canvas: null, canvasContext, viewport, transform: [1, 0, 0, 1, 0, 0] }).promise;
-			contexts.push(canvasContext);
+			contexts.push(await drawPage(publication, number));
 		}
 		// Reading pixels before the second page is drawn would hide the fault.
 		const isDark = (context: CanvasRenderingContext2D, y: number) =>
 			context.getImageData(100, 780 - y, 50, 20).data.some((value) => value < 100);
 		const found = contexts.map((context) => heights.filter((y) => isDark(context, y)));
 		expect(found).toEqual([[700], [400]]);
+	});
+
+	const inverse = "/TR << /FunctionType 2 /Domain [0 1] /N 1 /C0 [1] /C1 [0] >>";
+	it.each([
+		["light", "/S /Luminosity", [128, 0, 255]],
+		["light on a white ground", "/S /Luminosity /BC [1]", [128, 0, 0]],
+		["darkness", `/S /Luminosity ${inverse}`, [128, 255, 0]],
+		["opacity", "/S /Alpha", [0, 0, 255]],
+		["what is left free", `/S /Alpha ${inverse}`, [255, 255, 0]],
+	])("draws through the %s of a mask", async (_, mask, expected) => {
+		publication = await openPdf(createPdf({ pages: [{}], mask }));
+		const context = await drawPage(publication, 1);
+		const shades = [50, 150, 250].map((x) => context.getImageData(x, 700, 1, 1).data[0] ?? 0);
+		// Each browser rounds in its own way.
+		expect(shades.map((shade, index) => Math.abs(shade - (expected[index] ?? 0)) < 3)).toEqual([
+			true,
+			true,
+			true,
+		]);
 	});
 
 	it("goes on when a chunk fails while it is read", async () => {

@@ -1,5 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { Logger } from "../../src/core/logging/Logger.ts";
+import { SearchedText } from "../../src/engine/search/SearchedText.ts";
+import { finishWork } from "../../src/engine/support/BackgroundWork.ts";
 import { PdfPageProxyManager } from "../../src/pdf/PdfPageProxyManager.ts";
 import { createReader } from "./createReader.ts";
 
@@ -17,6 +19,18 @@ describe("The options of a PDF publication", () => {
 		reader.setOptions({ highResScaleThreshold: undefined });
 		expect(reader.getOptions().highResScaleThreshold).toBe(1.1);
 	});
+});
+
+it("A PDF is counted only in what it lists", async () => {
+	const { reader } = createReader({ pageCount: 3 });
+	const count = async (options: object) =>
+		(await reader.createContentPositionTimeline(reader.getSpine(), options)).getLength();
+	expect([await count({}), await count({ unit: "DOCUMENTS" })]).toEqual([3, 3]);
+	for (const unit of ["CHARACTERS", "FOO"]) {
+		await expect(count({ unit })).rejects.toMatchObject({
+			errorType: "INCOMPATIBLE_CONTENT_POSITION_TIMELINE_UNIT",
+		});
+	}
 });
 
 describe("The outline of a PDF", () => {
@@ -106,5 +120,19 @@ describe("The texts of a page", () => {
 		]);
 		const missing = document?.fetchLocatorForContentBlockData({ id: 2 });
 		await expect(missing).rejects.toMatchObject({ errorType: "CONTENT_BLOCK_NOT_FOUND" });
+	});
+
+	it.each([
+		["Chinese as browsers print it", ["⼀个⼈和⼀匹⻢说着", "话。"], "一个人和一匹马说着话。"],
+		["Korean", ["바닷가 작은", "마을"], "바닷가 작은 마을"],
+	])("read on in the next line in %s", async (_, lines, expected) => {
+		const texts = lines.map((str, index) => ({
+			...{ dir: "ltr", fontName: "f", hasEOL: true, height: 12, width: 100 },
+			str,
+			transform: [12, 0, 0, 12, 72, 700 - index * 20],
+		}));
+		const tree = await createReader({ texts }).reader.getSpine()[0]?.fetchContentBlockTree();
+		const searched = tree && finishWork(SearchedText.read(tree, await tree.fetchTextLayout()));
+		expect(searched?.shown.text).toBe(expected);
 	});
 });

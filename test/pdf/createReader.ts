@@ -47,6 +47,9 @@ export function createReader(parts: ReaderParts = {}, options?: object) {
 		{ length: parts.pageCount ?? 10 },
 		(_, index) => new PdfContentDocument(publication, index),
 	);
-	const engine = { unloadPublication: () => calls.push("unload") } as unknown as ReadingSystemEngine;
+	const engine = {
+		getEventBus: () => ({ emitAsync() {} }),
+		unloadPublication: () => calls.push("unload"),
+	} as unknown as ReadingSystemEngine;
 	return { calls, document, reader: new PdfReaderPublication(publication, engine, options) };
 }

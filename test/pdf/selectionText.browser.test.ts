@@ -4,6 +4,7 @@ import { getSelectionText, measureSelectedColumns } from "../../src/pdf/textlaye
 it.each([
 	["a word that is drawn in pieces", "<span>Don</span><span>'</span><span>t</span>", "Don't"],
 	["two lines", "<span>one</span><br><span>two</span>", "one two"],
+	["a Japanese word in two lines", "<span>言</span><br><span>葉</span>", "言葉"],
 	["texts with a gap", "<span>one</span><span style='margin-left: 1em'>two</span>", "one two"],
 	["a wide blank", "<span>one</span><span>  </span><span>two </span>", "one two"],
 ])("Selected are %s", (_, html, expected) => {

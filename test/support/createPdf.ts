@@ -39,12 +39,20 @@ export interface PdfParts {
 	catalog?: string;
 	/** Of the document's information. */
 	title?: string;
-	/** The letters a to z are said to be Hebrew ones, whatever they look like. */
+	/**
+	 * The letters a to z are said to be Hebrew ones, whatever they look like. "L" is one sign for the Arabic letters "لا",
+	 * "V" a vowel sign.
+	 */
 	isHebrew?: boolean;
 	/** No password opens the file then. */
 	isLocked?: boolean;
 	/** All pages have the same white picture below their texts. */
 	hasSharedPicture?: boolean;
+	/**
+	 * Entries of a soft mask, through which all pages get a black square of 300 points in their lower left corner. In it the
+	 * mask has a grey strip of 100 points at the left, and a white one beside that.
+	 */
+	mask?: string;
 }
 
 /** Writes a plain PDF whose texts are in one of the fonts that every reader brings. */
@@ -58,7 +66,8 @@ export function createPdf(parts: PdfParts): Uint8Array {
 	const catalog = reserve();
 	const pageTree = reserve();
 	const hebrew =
-		"begincmap 1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <61> <7a> <05d0> endbfrange endcmap";
+		"begincmap 1 begincodespacerange <00> <ff> endcodespacerange 1 beginbfrange <61> <7a> <05d0> endbfrange " +
+		"2 beginbfchar <4c> <06440627> <56> <064b> endbfchar endcmap";
 	const unicode = parts.isHebrew ? `/ToUnicode ${add(stream(hebrew))}` : "";
 	const font = add(`<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica ${unicode} >>`);
 	const picture =
@@ -66,6 +75,10 @@ export function createPdf(parts: PdfParts): Uint8Array {
 	const pictures = parts.hasSharedPicture
 		? `/XObject << /P1 ${add(`<< ${picture} /Length 60000 >>\nstream\n${"\0".repeat(60000)}\nendstream`)} >>`
 		: "";
+	const strips = "0.5 g 0 0 100 300 re f 1 g 100 0 100 300 re f";
+	const form = `/Type /XObject /Subtype /Form /BBox [0 0 200 300] /Group << /S /Transparency /CS /DeviceGray >>`;
+	const group = parts.mask ? add(`<< ${form} /Length ${strips.length} >>\nstream\n${strips}\nendstream`) : "";
+	const masks = group ? `/ExtGState << /M1 << /SMask << /Type /Mask /G ${group} ${parts.mask} >> >> >>` : "";
 	const pages = parts.pages.map(() => reserve());
 	const explicit = (index: number) => `[${pages[index]} 0 R /Fit]`;
 	const action = (target: string | number): string =>
@@ -83,6 +96,9 @@ export function createPdf(parts: PdfParts): Uint8Array {
 		if (pictures) {
 			content.unshift("q 600 0 0 800 0 0 cm /P1 Do Q");
 		}
+		if (masks) {
+			content.unshift("q /M1 gs 0 0 300 300 re f Q");
+		}
 		const annotations = links.map(({ rect, target }) =>
 			add(`<< /Type /Annot /Subtype /Link /Border [0 0 0] /Rect [${rect.join(" ")}] ${action(target)} >>`),
 		);
@@ -97,7 +113,7 @@ export function createPdf(parts: PdfParts): Uint8Array {
 		}
 		objects[(pages[index] ?? 0) - 1] =
 			`<< /Type /Page /Parent ${pageTree} 0 R /MediaBox [${box.join(" ")}] /Rotate ${rotate} ` +
-			`/Resources << /Font << /F1 ${font} >> ${pictures} >> /Contents ${add(stream(content.join("\n")))} ` +
+			`/Resources << /Font << /F1 ${font} >> ${pictures} ${masks} >> /Contents ${add(stream(content.join("\n")))} ` +
 			`/Annots [${annotations.join(" ")}] >>`;
 	});
 	objects[pageTree - 1] =

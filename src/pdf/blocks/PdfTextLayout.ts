@@ -2,6 +2,7 @@ import type { BlockTextLayout, ITextLayout } from "../../engine/contracts/conten
 import type { PdfTextItem } from "../library/pdfLibraryTypes.ts";
 import type { PdfReadingOrder } from "./PdfReadingOrder.ts";
 import type { PdfTextContentBlock } from "./PdfTextContentBlock.ts";
+import { goesOnWithoutBlank } from "./unspacedScripts.ts";
 
 /** A word's beginning at the end of a line. */
 const brokenWord = /\p{L}[-\u00ad\u2010]\s*$/u;
@@ -24,11 +25,12 @@ export class PdfTextLayout implements ITextLayout {
 		const text = this.#items[id]?.str ?? "";
 		const end = text.trimEnd().length;
 		const asides = this.#isBroken(id) ? [{ kind: "HYPHEN", start: end - 1, end: text.length } as const] : [];
-		const isContinuation = this.#isContinuation(block);
-		return { asides, isContinuation, isFragment: isContinuation };
+		const isFragment = this.#isFragment(block);
+		const previous = this.#order.getPrevious(block)?.getTextContent() ?? "";
+		return { asides, isContinuation: isFragment || goesOnWithoutBlank(previous, text), isFragment };
 	}
 
-	#isContinuation(block: PdfTextContentBlock): boolean {
+	#isFragment(block: PdfTextContentBlock): boolean {
 		if (!block.getTextContent()) {
 			// Only ends a line.
 			return true;

@@ -1,4 +1,5 @@
 import type { PdfPageProxy, PdfTextContent } from "./pdfLibraryTypes.ts";
+import { replaceRadicals } from "./radicals.ts";
 import { sortLines } from "./sortLines.ts";
 
 const controlCharacter = /\p{Cc}/gu;
@@ -9,6 +10,9 @@ const controlCharacter = /\p{Cc}/gu;
  */
 export async function fetchTextContent(page: PdfPageProxy): Promise<PdfTextContent> {
 	const { items, styles } = await page.getTextContent();
-	const texts = items.map((item) => ({ ...item, str: item.str.replace(controlCharacter, " ") }));
+	const texts = items.map((item) => ({
+		...item,
+		str: replaceRadicals(item.str.replace(controlCharacter, " ")),
+	}));
 	return { items: sortLines(texts), styles };
 }

@@ -1,3 +1,5 @@
+import { addBlanks } from "./addBlanks.ts";
+import { getProgress, isRightToLeft } from "./lineDirection.ts";
 import type { PdfTextItem } from "./pdfLibraryTypes.ts";
 
 /**
@@ -18,7 +20,7 @@ export function sortLines(items: readonly PdfTextItem[]): PdfTextItem[] {
 	}
 	return lines.flatMap((line) => {
 		const sorted = sortLine(line);
-		return sorted === line ? line : moveLineEnd(sorted);
+		return addBlanks(sorted === line ? line : moveLineEnd(sorted));
 	});
 }
 
@@ -68,16 +70,6 @@ function reverseRuns(
 	return sorted;
 }
 
-function isRightToLeft({ dir }: PdfTextItem): boolean {
-	return dir === "rtl";
-}
-
 function isLeftToRight({ dir, str }: PdfTextItem): boolean {
 	return dir !== "rtl" && /[\p{L}\p{N}]/u.test(str);
-}
-
-/** How far along its line a text begins. */
-function getProgress({ transform }: PdfTextItem): number {
-	const [a = 1, b = 0, , , x = 0, y = 0] = transform;
-	return x * a + y * b;
 }

@@ -1,4 +1,5 @@
 import { binarySearch } from "../../core/collections/binarySearch.ts";
+import { goesOnWithoutBlank } from "../blocks/unspacedScripts.ts";
 import { type PdfRect, unite } from "../PdfFragmentSelector.ts";
 
 interface SelectedPart {
@@ -26,7 +27,7 @@ function isApart({ parentElement: first }: Node, { parentElement: second }: Node
 	}
 	for (let next = first.nextElementSibling; next && next !== second; next = next.nextElementSibling) {
 		if (next.localName === "br") {
-			return true;
+			return !goesOnWithoutBlank(first.textContent ?? "", second.textContent ?? "");
 		}
 	}
 	const here = first.getBoundingClientRect();
