@@ -39,10 +39,14 @@ export async function giveInkGrounds(
 	lookForInk: LookForInk,
 ): Promise<void> {
 	const backgrounds = await work.run(findBackgrounds(root));
+	// What the book itself turns light at night stands on the page as it is.
+	const pictures = findAll(root, "img, image").filter(
+		(picture) => !computedStyleOf(picture).filter.includes("invert"),
+	);
 	for (const { element, url } of backgrounds.filter(({ isBehindText }) => isBehindText)) {
 		setImportant(element, { "background-image": `linear-gradient(${veil}, ${veil}), url("${url}")` });
 	}
-	for (const picture of findAll(root, "img, image")) {
+	for (const picture of pictures) {
 		await work.rest();
 		const url = getPictureUrl(picture);
 		if (url && (await lookForInk(url, picture))) {

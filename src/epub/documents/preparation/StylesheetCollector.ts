@@ -16,8 +16,10 @@ import { Logger } from "../../../core/logging/Logger.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
 import { urlScheme } from "../../../core/url/urlScheme.ts";
+import { answerColorQuestions, isForDarkPhones } from "../css/phoneColors.ts";
 import type { DomMutationRecorder } from "../dom/DomMutationRecorder.ts";
 import type { CssWorkerJob, StylesheetReceiver } from "../stylesheets/CssWorkerJob.ts";
+import { writeUrl } from "../worker/cssValues.ts";
 import { headElementOf, type IDocumentProcessor } from "./ContentDocumentTransformer.ts";
 import { dataUrlMediaType, readBase64Url } from "./safety/dataUrls.ts";
 import {
@@ -137,10 +139,19 @@ export class StylesheetCollector implements IDocumentProcessor {
 
 	#addText(css: string, media: string | null): void {
 		const url = URLUtils.resolve(`?style=${this.#job.takeInlineStylesheetNumber()}`, this.#documentUrl);
-		this.#send(this.#addSlot(), css, url, media);
+		if (media && isForDarkPhones(media)) {
+			// Some of it may hold at night, and the worker knows what.
+			this.#send(this.#addSlot(), `@media ${media} {${css}}`, url, null);
+		} else {
+			this.#send(this.#addSlot(), css, url, media);
+		}
 	}
 
 	#addLink(href: string, media: string | null): void {
+		if (media && isForDarkPhones(media)) {
+			this.#addText(`@import ${writeUrl(href)} ${media};`, null);
+			return;
+		}
 		const slot = this.#addSlot();
 		try {
 			const url = URLUtils.resolve(href, this.#documentUrl);
@@ -200,7 +211,7 @@ function createStyleRecord(css: string, attributes: SerializedDomAttribute[]): S
 }
 
 function mediaAttribute(media: string | null): SerializedDomAttribute[] {
-	return media === null ? [] : [{ name: "media", value: media }];
+	return media === null ? [] : [{ name: "media", value: answerColorQuestions(media) }];
 }
 
 export function isStylesheetLink(link: Element): boolean {

@@ -3,9 +3,12 @@ import { MediaType } from "../../../core/io/MediaType.ts";
 import type { IResourceMetadata, IResourceRequestOptions } from "../../../core/io/resource.ts";
 import type { URL } from "../../../core/url/URL.ts";
 import { URLUtils } from "../../../core/url/URLUtils.ts";
+import { answerColorQuestions } from "../css/phoneColors.ts";
 import { CheckingResourceProvider } from "./CheckingResourceProvider.ts";
 
 const oldDeclaration = /^<\?xml[^>]+encoding\s*=\s*["'](iso-8859-\d+|windows-125\d)[^>]*>/i;
+/** Not the letters that a drawing shows: it may be about styles. */
+const tagOrStyles = /<style\b.*?(?:<\/style|$)|<[^<>]*/gis;
 
 /** The resources of a publication, with drawings that all browsers can read. */
 export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
@@ -25,7 +28,10 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		const text = BomAwareTextDecoder.getInstance().decode(bytes);
 		metadata.tags = text.split("<").length - 1;
 		const decoded = decodeOldEncoding(bytes, text);
-		return decoded === null ? bytes : new TextEncoder().encode(decoded);
+		if (decoded === null && !text.includes("color-scheme")) {
+			return bytes;
+		}
+		return new TextEncoder().encode((decoded ?? text).replace(tagOrStyles, answerForLightPhone));
 	}
 
 	#isDrawing(url: URL | string): boolean {
@@ -39,6 +45,14 @@ export class DrawingCheckingResourceProvider extends CheckingResourceProvider {
 		);
 		return typeof path === "string" && (/\.svg$/i.test(path) || this.#drawingPaths.has(path));
 	}
+}
+
+/** Drawing programs write both colours into their files, and the browser would choose by the phone. */
+function answerForLightPhone(markup: string): string {
+	return answerColorQuestions(markup).replace(
+		/(color-scheme\s*:\s*)(?:light\s+dark|dark\s+light)\b/gi,
+		"$1light",
+	);
 }
 
 /** Some browsers read all drawings as UTF-8, and show nothing of others. */

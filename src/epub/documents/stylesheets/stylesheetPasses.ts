@@ -3,6 +3,7 @@ import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubReaderDocument, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { getPalette } from "../night/getPalette.ts";
+import { findInkGround } from "../night/inkGrounds.ts";
 import { createDefaultNarrationStyles, createNarrationHighlight } from "../night/narrationHighlight.ts";
 import { BackgroundImageFilterPlugin } from "./BackgroundImageFilterPlugin.ts";
 import type { IStylesheetPlugin } from "./IStylesheetPlugin.ts";
@@ -27,6 +28,7 @@ import {
 	LineHeightScalePlugin,
 	MathMLFallbackPlugin,
 	NamespaceRemoverPlugin,
+	PhoneColorsPlugin,
 	TextAlignPlugin,
 	TouchActionPlugin,
 	UrlLoaderPlugin,
@@ -88,7 +90,7 @@ export function listStylesheetPasses(
 	switch (view.kind) {
 		case "cut":
 			return [
-				[new ImportPlugin()],
+				listBookStyles(chapter),
 				[...listBaseStyles(chapter), flow, images],
 				[
 					...listWishesOfReader(chapter),
@@ -103,7 +105,7 @@ export function listStylesheetPasses(
 			];
 		case "scrolled":
 			return [
-				[new ImportPlugin()],
+				listBookStyles(chapter),
 				[...listBaseStyles(chapter), flow, images],
 				[
 					...listWishesOfReader(chapter),
@@ -116,14 +118,14 @@ export function listStylesheetPasses(
 			];
 		case "fixed":
 			return [
-				[new ImportPlugin()],
+				listBookStyles(chapter),
 				[...listBaseStyles(chapter), images],
 				[...listWishesOfReader(chapter), urls, view.fonts, ...listSelectionStyles(options)],
 				[animations, background],
 			];
 		case "interactive":
 			return [
-				[new ImportPlugin()],
+				listBookStyles(chapter),
 				listBaseStyles(chapter),
 				[
 					...listWishesOfReader(chapter),
@@ -137,6 +139,13 @@ export function listStylesheetPasses(
 				[animations, background],
 			];
 	}
+}
+
+/** All that the book has itself, as it looks on a light phone. */
+function listBookStyles({ readerDocument, context, options, text }: StyledChapter): IStylesheetPlugin[] {
+	const palette = text && getPalette(readerDocument, context, options);
+	const isPageDark = palette !== null && findInkGround(palette) !== null;
+	return [new ImportPlugin(), new PhoneColorsPlugin(isPageDark)];
 }
 
 /** The app's own styles, the reader's, and what makes the book's fit for them. */

@@ -35,6 +35,7 @@ export interface StylesheetPluginOptions {
 	namespaceRemover: null;
 	negativeMarginDetector: null;
 	pageBackgroundGetter: null;
+	phoneColors: { isPageDark: boolean };
 	siblingSelectorRewriter: null;
 	textAlign: ITextAlignmentOptions;
 	touchAction: { fullTouchActionSupport: boolean; nativePanXAllowed: boolean; nativePanYAllowed: boolean };

@@ -85,6 +85,12 @@ export class NamespaceRemoverPlugin extends FixedPlugin<"namespaceRemover"> {
 	}
 }
 
+export class PhoneColorsPlugin extends FixedPlugin<"phoneColors"> {
+	constructor(isPageDark: boolean) {
+		super("phoneColors", { isPageDark });
+	}
+}
+
 export class TextAlignPlugin extends FixedPlugin<"textAlign"> {
 	constructor({ preserved, defaultAlignment }: ITextAlignmentOptions) {
 		super("textAlign", { preserved, defaultAlignment });

@@ -27,6 +27,7 @@ import { mathMLFallback } from "./plugins/mathMLFallback.ts";
 import { namespaceRemover } from "./plugins/namespaceRemover.ts";
 import { negativeMarginDetector } from "./plugins/negativeMarginDetector.ts";
 import { pageBackgroundGetter } from "./plugins/pageBackgroundGetter.ts";
+import { phoneColors } from "./plugins/phoneColors.ts";
 import { siblingSelectorRewriter } from "./plugins/siblingSelectorRewriter.ts";
 import { textAlign } from "./plugins/textAlign.ts";
 import { turnVerticalSpacing } from "./plugins/turnVerticalSpacing.ts";
@@ -54,6 +55,7 @@ const plugins: { [Name in StylesheetPluginName]: StylesheetPlugin<Name> } = {
 	namespaceRemover,
 	negativeMarginDetector,
 	pageBackgroundGetter,
+	phoneColors,
 	siblingSelectorRewriter,
 	textAlign,
 	touchAction,

@@ -1,4 +1,5 @@
 import { createHtmlElement, getAttribute, insertNode } from "../../../core/dom/documentMembers.ts";
+import { answerColorQuestions } from "../../documents/css/phoneColors.ts";
 import { splitList } from "../../documents/worker/cssValues.ts";
 
 export type HidingProperty = "display" | "visibility";
@@ -52,7 +53,7 @@ export async function readDisplayRules(
 }
 
 export function isMediaShown(media: string | null | undefined): boolean {
-	return !media || window.matchMedia(media).matches;
+	return !media || window.matchMedia(answerColorQuestions(media)).matches;
 }
 
 /**

@@ -23,7 +23,7 @@ import type { BreakPoint } from "./breaks/BreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { isPageNumber } from "./breaks/placement.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
-import { markSiblings } from "./markSiblings.ts";
+import { markSiblings, watchFirstOfPage } from "./markSiblings.ts";
 import { readPageCounters } from "./PageCounters.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
 import { ReflowEngineError, ReflowEngineErrorType } from "./ReflowEngineError.ts";
@@ -59,6 +59,9 @@ export function cutAtBreakPoint(
 	const cutElements = breakPoint.getFragmentedNodes().filter(isElement);
 	const placesOfPictures = new Map(cutElements.map((element) => [element, findPictureBehind(element)]));
 	markSiblings(cutElements, document.getSiblingSelectors());
+	const nextElement = findNextElement(breakPoint);
+	const firstOfPage = [...cutElements.slice(1), ...(nextElement ? [nextElement] : [])];
+	const markFirstOfPage = watchFirstOfPage(firstOfPage, document.getSiblingSelectors());
 	const seams: Seam[] = [];
 	const split = (element: Element, index: number) => {
 		const elementPiece = breakElement(element, index, config);
@@ -95,6 +98,7 @@ export function cutAtBreakPoint(
 	}
 	counters?.continueInRest();
 	mendIndents();
+	markFirstOfPage();
 	const pageContent = createFragment(rootScope.element.ownerDocument);
 	pageContent.appendChild(piece);
 	return {

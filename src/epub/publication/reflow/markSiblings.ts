@@ -1,5 +1,13 @@
 import { getOrCreate } from "../../../core/collections/getOrCreate.ts";
-import { findAll, hasAttribute, parentOf, setAttribute } from "../../../core/dom/documentMembers.ts";
+import {
+	findAll,
+	getAttribute,
+	hasAttribute,
+	isHtmlElement,
+	parentOf,
+	setAttribute,
+} from "../../../core/dom/documentMembers.ts";
+import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
 
 const parentAttribute = "data-lumestra-siblings-marked";
 const markAttribute = "data-lumestra-sibling-marks";
@@ -15,6 +23,9 @@ export function markSiblings(parents: readonly Element[], selectors: readonly st
 		}
 		const marks = new Map<Element, number[]>();
 		for (const [index, selector] of selectors.entries()) {
+			if (isAboutNext(selector)) {
+				continue;
+			}
 			// In one search browsers count siblings once, and not anew for each element.
 			for (const element of findAll(parent, selector)) {
 				if (parentOf(element) === parent) {
@@ -27,4 +38,33 @@ export function markSiblings(parents: readonly Element[], selectors: readonly st
 		}
 		setAttribute(parent, parentAttribute, "");
 	}
+}
+
+/**
+ * Of what `h1 + p` finds, only what comes first on the next page loses the element before it, be it whole or the rest of one
+ * that is cut. All others need no mark: novels have such styles for each paragraph. Answers what has to be done after the cut.
+ */
+export function watchFirstOfPage(elements: readonly Element[], selectors: readonly string[]): () => void {
+	const found = elements.flatMap((element) => {
+		const indexes = selectors.flatMap((selector, index) =>
+			isAboutNext(selector) && Element.prototype.matches.call(element, selector) ? [index] : [],
+		);
+		return isHtmlElement(element) && indexes.length > 0 ? [{ element, indexes }] : [];
+	});
+	return () => {
+		// Most such styles are about the room to the element before, and a page needs none at its top.
+		const margins = found.map(({ element }) => computedStyleOf(element).marginTop);
+		for (const [position, { element, indexes }] of found.entries()) {
+			setAttribute(
+				element,
+				markAttribute,
+				[getAttribute(element, markAttribute) ?? "", ...indexes].join(" "),
+			);
+			setImportant(element, { "margin-top": margins[position] ?? "" });
+		}
+	};
+}
+
+function isAboutNext(selector: string): boolean {
+	return selector.endsWith("+ *");
 }

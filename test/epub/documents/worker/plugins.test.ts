@@ -171,6 +171,18 @@ describe("plugins that rewrite declarations and selectors", () => {
 			"p:not(:where([data-lumestra-fragmented-at-start]))::first-letter {c: d}",
 		],
 		[
+			"phoneColors",
+			{ isPageDark: false },
+			"@supports (color-scheme:dark){a{b:c}}@media print,(prefers-color-scheme:dark){a{b:c}}@media not (prefers-color-scheme:dark){a{color-scheme:dark light}}",
+			"@supports (color-scheme:dark) { a {b: c} } @media print,(grid) { a {b: c} } @media not (grid) { a {color-scheme: light} }",
+		],
+		[
+			"siblingSelectorRewriter",
+			null,
+			"h1+p+p{c:d}p+p{text-indent:1em}",
+			'p:is(p:is(h1 + *, :where([data-lumestra-sibling-marks~="0"])) + *, :where([data-lumestra-sibling-marks~="1"])) {c: d} p+p {text-indent: 1em}',
+		],
+		[
 			"siblingSelectorRewriter",
 			null,
 			"tr.a:nth-child(2n) b,h1 ~ p > q::before,a[b~=c]{d:e}",

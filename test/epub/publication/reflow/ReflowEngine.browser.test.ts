@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import type { StylesheetPluginResults } from "../../../../src/epub/documents/stylesheets/stylesheetPluginTypes.ts";
 import type { DocumentResources } from "../../../../src/epub/documents/worker/DocumentResources.ts";
-import { DocumentStyles } from "../../../../src/epub/documents/worker/DocumentStyles.ts";
+import { DocumentStyles, type Stylesheet } from "../../../../src/epub/documents/worker/DocumentStyles.ts";
 import { parseStylesheet } from "../../../../src/epub/documents/worker/parseCss.ts";
 import { runPlugin } from "../../../../src/epub/documents/worker/runPlugin.ts";
 import { writeRules } from "../../../../src/epub/documents/worker/writeCss.ts";
@@ -19,6 +19,14 @@ const image = (width: number, height: number) =>
 const repeat = (count: number, html: (index: number) => string) =>
 	Array.from({ length: count }, (_, index) => html(index)).join("");
 const words = "word ".repeat(50);
+
+/** Gives the selectors whose finds are marked before a cut. */
+async function rewriteSiblings(sheet: Stylesheet): Promise<readonly string[]> {
+	const plugin = { name: "siblingSelectorRewriter", options: null } as const;
+	const result = await runPlugin(plugin, new DocumentStyles("", [sheet], []), {} as DocumentResources);
+	return (result as StylesheetPluginResults["siblingSelectorRewriter"]).siblingSelectors;
+}
+
 const prose = "Call me Ishmael. Some years ago, never mind how long precisely, I thought I would sail. ";
 
 /** Bodies of chapters, with the number of pages that they make at 32 lines a page. */
@@ -428,12 +436,10 @@ describe("what a page end splits", () => {
 		"li:not(:first-of-type)",
 		"h2 ~ li",
 		"h2 ~ li + .b::before",
+		".b + .a + .b",
 	])("counts the siblings of the whole chapter in %s", async (selector) => {
 		const sheet = { baseUrl: "", rules: parseStylesheet(`${selector} { color: red }`) };
-		const styles = new DocumentStyles("", [sheet], []);
-		const plugin = { name: "siblingSelectorRewriter", options: null } as const;
-		const result = await runPlugin(plugin, styles, {} as DocumentResources);
-		const { siblingSelectors } = result as StylesheetPluginResults["siblingSelectorRewriter"];
+		const siblingSelectors = await rewriteSiblings(sheet);
 		const list = repeat(
 			99,
 			(index) => `${index === 20 ? "<h2>a</h2>" : ""}<li class="${index % 2 ? "a" : "b"}">${index}</li>`,
@@ -446,6 +452,20 @@ describe("what a page end splits", () => {
 		expect(new Set(colours).size).toBe(2);
 		const pages = cutPages(frame, undefined, undefined, siblingSelectors);
 		expect(pages.flatMap((page) => readColours(showCutPage(frame, page)))).toEqual(colours);
+	});
+
+	it("styles the rest of what follows a heading as before, but for the room to it", async () => {
+		const css = "h1 + p { color: red; margin: 60px 20px 0 }";
+		const sheet = { baseUrl: "", rules: parseStylesheet(css) };
+		const siblingSelectors = await rewriteSiblings(sheet);
+		const frame = await openPageFrame(`<h1>a</h1>${lines(60)}`, ownStyles + writeRules(sheet.rules), 330);
+		const pages = cutPages(frame, undefined, undefined, siblingSelectors).map((page) => {
+			const paragraph = showCutPage(frame, page).querySelector("p") as Element;
+			const { color, marginLeft, marginTop } = getComputedStyle(paragraph);
+			return [color, marginLeft, marginTop].join(" ");
+		});
+		expect(pages.length).toBeGreaterThan(3);
+		expect(new Set(pages)).toEqual(new Set(["rgb(255, 0, 0) 20px 60px", "rgb(255, 0, 0) 20px 0px"]));
 	});
 
 	it.each([

@@ -1,8 +1,11 @@
+import type { CssStyleRule } from "../cssRules.ts";
 import { editComponents, parseValue, splitList } from "../cssValues.ts";
 import type { StylesheetPlugin } from "../StylesheetPlugin.ts";
 import { findPseudos, isCombinator } from "../selectors.ts";
 
 const isMarked = ":where([data-lumestra-siblings-marked] > *)";
+/** Books have two at most: `h1 + p + p`. Each makes the selector longer. */
+const maxSigns = 3;
 /** That of the element, before its pseudo-class. */
 const elementName = /(?:^|[\s>+~,(])([a-z][\w-]*)(?:[.#][\w.#-]*)?:$/i;
 
@@ -13,7 +16,7 @@ const elementName = /(?:^|[\s>+~,(])([a-z][\w-]*)(?:[.#][\w.#-]*)?:$/i;
 export const siblingSelectorRewriter: StylesheetPlugin<"siblingSelectorRewriter"> = (styles) => {
 	const marked: string[] = [];
 	styles.forEachRule((rule) => {
-		if (rule.kind === "style" && /:nth-|-of-type|~(?!=)/i.test(rule.selector)) {
+		if (rule.kind === "style" && (/:nth-|-of-type|~(?!=)/i.test(rule.selector) || isAboutNext(rule))) {
 			rule.selector = splitList(countKinds(rule.selector))
 				.map((selector) => rewriteFollowers(rewritePlaces(selector, marked), marked))
 				.join(", ");
@@ -21,6 +24,11 @@ export const siblingSelectorRewriter: StylesheetPlugin<"siblingSelectorRewriter"
 	});
 	return { siblingSelectors: marked };
 };
+
+/** Indents of paragraphs behind others, which most novels have, are seen to as a page is cut. */
+function isAboutNext({ selector, declarations }: CssStyleRule): boolean {
+	return selector.includes("+") && declarations.some(({ name }) => name !== "text-indent");
+}
 
 /** `p:last-of-type` becomes `p:nth-last-of-type(1)`. */
 function countKinds(selector: string): string {
@@ -44,23 +52,22 @@ function rewritePlaces(selector: string, marked: string[]): string {
 	});
 }
 
-/** `h1 ~ p > b` becomes `p:is(h1 ~ *, [mark]) > b`. */
+/** `h1 ~ p > b` becomes `p:is(h1 ~ *, [mark]) > b`, and `h1 + p` becomes `p:is(h1 + *, [mark])`. */
 function rewriteFollowers(selector: string, marked: string[]): string {
-	const [tilde, another] = parseValue(selector).filter(
-		({ kind, start }) => kind === "delim" && selector[start] === "~",
-	);
-	const before = selector.slice(0, tilde?.start).trim();
-	if (!tilde || another || before === "") {
+	const signs = parseValue(selector).filter((part) => part.kind === "delim" && /[~+]/.test(part.value));
+	const [sign] = signs;
+	const before = selector.slice(0, sign?.start).trim();
+	if (!sign || signs.length > maxSigns || before === "") {
 		return selector;
 	}
-	const followers = `${before} ~ *`;
-	const after = selector.slice(tilde.end).trim();
+	const followers = `${before} ${selector[sign.start]} *`;
+	const after = selector.slice(sign.end).trim();
 	const components = parseValue(after);
 	const end = (components.find(isCombinator) ?? findPseudos(components).find(({ isElement }) => isElement))
 		?.start;
 	// A mark weighs nothing, so the selector weighs what it did.
 	const follows = `:is(${followers}, :where(${mark(followers, marked)}))`;
-	return after.slice(0, end) + follows + after.slice(end ?? after.length);
+	return rewriteFollowers(after.slice(0, end) + follows + after.slice(end ?? after.length), marked);
 }
 
 function mark(selector: string, marked: string[]): string {
