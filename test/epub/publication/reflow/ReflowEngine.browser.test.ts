@@ -216,6 +216,11 @@ describe("a page end", () => {
 		["keeps a heading with the text below it", `${lines(30)}<h2>Heading</h2>`, /^Heading100/],
 		["keeps a bold line with the text below it", `${lines(31)}<p><b>Heading</b></p>`, /^Heading100/],
 		[
+			"keeps a bold line below a rule with the text below it",
+			`${lines(30)}<hr style="margin: 0"/><p><b>Heading</b></p>`,
+			/^Heading100/,
+		],
+		[
 			"keeps a title with its table",
 			`${lines(30)}<p style="break-after: avoid">Title</p><table><col/><tr><td>a<br/>b</td></tr></table>`,
 			/^Titleab/,
@@ -238,12 +243,43 @@ describe("a page end", () => {
 	});
 
 	it("parts a frame only when no page can hold it whole", async () => {
-		const readFirstPage = async (height: number) => {
-			const html = `${lines(20)}<div style="border: 1px solid">${lines(height, "", 500)}</div>`;
+		const readFirstPage = async (height: number, margin = 0) => {
+			const style = `border: 1px solid; margin: ${margin}px 0`;
+			const html = `${lines(20)}<div style="${style}">${lines(height, "", 500)}</div>`;
 			return textsOf(cutPages(await openPageFrame(html, ownStyles)))[0];
 		};
-		expect(await readFirstPage(25)).toMatch(/119$/);
+		expect(await readFirstPage(31)).toMatch(/119$/);
+		expect(await readFirstPage(31, 20)).toMatch(/509$/);
 		expect(await readFirstPage(60)).toMatch(/511$/);
+	});
+
+	it("parts a high quotation like text, and keeps a low one whole", async () => {
+		const readFirstPage = async (before: number, height: number) => {
+			const quotation = `<blockquote style="margin: 0">${lines(height, "", 500)}</blockquote>`;
+			const html = `<dl style="margin: 0"><dt>Word</dt><dd>${lines(before)}${quotation}</dd></dl>`;
+			return textsOf(cutPages(await openPageFrame(html + lines(9), ownStyles)))[0];
+		};
+		expect(await readFirstPage(20, 15)).toMatch(/510$/);
+		expect(await readFirstPage(24, 9)).toMatch(/123$/);
+	});
+
+	it.each([
+		["stanza", (parts: string[]) => `<div>${parts.map((part) => `<p>${part}</p>`).join("")}</div>`],
+		[
+			"stanza in one paragraph",
+			(parts: string[]) => `<p>${parts.map((part) => `<span>${part}</span>`).join("<br/>")}</p>`,
+		],
+		[
+			"letter",
+			([greeting, ...rest]: string[]) =>
+				`<section><p>${greeting}</p>${lines(5)}<div><p>${rest.pop()}</p></div></section>`,
+		],
+	])("leaves no single line of a %s alone", async (_, write) => {
+		const styles = `${ownStyles} div, p:has(span) { margin: 20px 0 } span { display: block } br { display: none }`;
+		const html = repeat(60, (index) => write(["first", ...Array(index % 5).fill("verse"), "last"]));
+		const texts = textsOf(cutPages(await openPageFrame(html, styles)));
+		expect(texts.length).toBeGreaterThan(9);
+		expect(texts.filter((text) => /^last|first$/.test(text))).toEqual([]);
 	});
 
 	it("parts a listing rather than leave most of the page empty, however many elements it has", async () => {

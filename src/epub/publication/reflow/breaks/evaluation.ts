@@ -3,8 +3,10 @@ import { pathFromRoot } from "../dom/domSteps.ts";
 import { describeNode } from "../dom/nodes.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type { BreakPointEvaluationRecord, PenaltyRecord } from "../reflowTypes.ts";
+import { ParentScope } from "../scopes/ParentScope.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
+import type { RootScope } from "../scopes/RootScope.ts";
 import type { BreakPoint } from "./BreakPoint.ts";
 import type { Neighbour } from "./neighbours.ts";
 import { ScopeBreakPoint } from "./ScopeBreakPoint.ts";
@@ -56,7 +58,7 @@ export function evaluateBreakPoint(breakPoint: BreakPoint, config: ReflowEngineC
 	const largestHeight = rootScope.getPageContentHeight(true) + rootScope.getTotalShrinkableAmount();
 	const path = breakPoint.getFragmentedNodes();
 	path.forEach((node, index) => {
-		if (isElement(node) && boxOf(node).height > largestHeight) {
+		if (isElement(node) && isHigher(node, largestHeight, rootScope)) {
 			// No page can hold it whole.
 			return;
 		}
@@ -84,6 +86,15 @@ export function evaluateBreakPoint(breakPoint: BreakPoint, config: ReflowEngineC
 		sumOf(evaluation.widows);
 	evaluation.totalPenalty = evaluation.penaltyWithoutWhitespace + evaluation.whitespacePenalty;
 	return evaluation;
+}
+
+/** With its margins, which stay when it is moved to the next page. Only those of a high box are worth looking for. */
+function isHigher(element: Element, height: number, rootScope: RootScope): boolean {
+	const { height: ownHeight } = boxOf(element);
+	const scope = ownHeight > height / 2 && ownHeight <= height ? rootScope.getScopeForNode(element) : null;
+	const measurer = scope instanceof ParentScope ? scope.getMeasurer() : null;
+	const margins = measurer ? measurer.getTotalMarginTop(0, 0) + measurer.getTotalMarginBottom(0, 0) : 0;
+	return ownHeight + margins > height;
 }
 
 /** Prices what would end this page and what would start the next one. */

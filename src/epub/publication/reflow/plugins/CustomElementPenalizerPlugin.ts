@@ -1,4 +1,5 @@
-import { isElement } from "../../../../core/dom/documentMembers.ts";
+import { boxOf, isElement } from "../../../../core/dom/documentMembers.ts";
+import { viewOf } from "../../../documents/layout/elementStyles.ts";
 import type { ElementPenaltyRule, PenaltyRules } from "../pluginOptions.ts";
 import type { ReflowEngineConfig } from "../ReflowEngineConfig.ts";
 import type {
@@ -8,6 +9,11 @@ import type {
 	IWidowElementPenalizer,
 } from "../reflowPluginTypes.ts";
 import { type ElementMatcher, parseSelector } from "./simpleSelector.ts";
+
+/** Of a page. */
+const mostMovedOn = 0.3;
+/** As bad as an empty page, which is the price of headings and figures. */
+const keptWhole = 1000;
 
 interface ParsedRule {
 	matches: ElementMatcher;
@@ -43,8 +49,15 @@ export class CustomElementPenalizerPlugin
 		}
 	}
 
+	/** High quotations and entries of dictionaries are split like text: moved on, they would leave half a page empty. */
 	getFragmentationPenalty(node: Node, nodesBelow: readonly Node[]): number {
-		return sumPenalties(this.#rules.fragmentation, node, true, nodesBelow);
+		const penalty = sumPenalties(this.#rules.fragmentation, node, true, nodesBelow);
+		const isSplitLikeText =
+			penalty > 0 &&
+			penalty < keptWhole &&
+			isElement(node) &&
+			boxOf(node).height > viewOf(node).innerHeight * mostMovedOn;
+		return isSplitLikeText ? 0 : penalty;
 	}
 
 	getOrphanElementPenalty(element: Element, fragmented: boolean, nodesBelow: readonly Node[]): number {

@@ -12,6 +12,7 @@ import type {
 } from "../reflowPluginTypes.ts";
 import { RangeScope } from "../scopes/RangeScope.ts";
 import type { ReflowScope } from "../scopes/ReflowScope.ts";
+import { isLonelyPart } from "./isLonelyPart.ts";
 import { isLonelyTitle } from "./isLonelyTitle.ts";
 import { findTextBreaks } from "./TextBreakFinder.ts";
 
@@ -89,15 +90,19 @@ export class UnforcedTextBreakPlugin
 		}
 		const isOrphan = fragmented
 			? isLowerThan(scope.getTextHeightBefore(breakPoint), minLines, scope)
-			: isLonelyTitle(scope, breakPoint);
+			: isLonelyTitle(scope, breakPoint) || isLonelyPart(scope, breakPoint, "previous");
 		return isOrphan ? rule.penalty : 0;
 	}
 
 	getWidowTextPenalty(scope: RangeScope, fragmented: boolean, breakPoint: BreakPoint): number {
-		const rule = fragmented ? this.#options.widows : this.#options.loneWidowNotFragmented;
+		const isLast = !fragmented && !scope.getNextLeaf(true);
+		const rule = isLast ? this.#options.loneWidowNotFragmented : this.#options.widows;
 		const minLines = countLines(rule, "widows", scope);
-		if (minLines < 2 || (!fragmented && scope.getNextLeaf(true))) {
+		if (minLines < 2) {
 			return 0;
+		}
+		if (!fragmented && !isLast) {
+			return isLonelyPart(scope, breakPoint, "next") ? rule.penalty : 0;
 		}
 		const height = fragmented ? scope.getTextHeightAfter(breakPoint) : scope.getBoundingClientRect().height;
 		return isLowerThan(height, minLines, scope) ? rule.penalty : 0;

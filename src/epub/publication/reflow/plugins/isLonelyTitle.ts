@@ -1,4 +1,4 @@
-import { isElement, isText, parentOf } from "../../../../core/dom/documentMembers.ts";
+import { isElement, isText, localNameOf, parentOf } from "../../../../core/dom/documentMembers.ts";
 import type { BreakPoint } from "../breaks/BreakPoint.ts";
 import { deepestFirstVisible, deepestLastVisible } from "../dom/domSteps.ts";
 import type { RangeScope } from "../scopes/RangeScope.ts";
@@ -25,12 +25,15 @@ export function isLonelyTitle(run: RangeScope, breakPoint: BreakPoint): boolean 
 	);
 }
 
-/** Below a picture or a table, a bold line belongs to what stands above it. */
+/** Below a picture or a table, a bold line belongs to what stands above it. A rule above it parts it from that. */
 function isCaption(run: RangeScope): boolean {
 	const before = run.getPreviousLeaf(true);
 	const last = before && deepestLastVisible(before.getEndNode());
 	const parent = last && parentOf(last);
+	const isRule = isElement(last) && localNameOf(last) === "hr";
 	return (
-		isElement(parent) && (!isText(last) || Element.prototype.closest.call(parent, "table, svg") !== null)
+		isElement(parent) &&
+		!isRule &&
+		(!isText(last) || Element.prototype.closest.call(parent, "table, svg") !== null)
 	);
 }
