@@ -1,9 +1,12 @@
-import { ownerDocumentOf, styleOf, windowOf } from "../../../core/dom/documentMembers.ts";
+import { boxOf, ownerDocumentOf, styleOf, windowOf } from "../../../core/dom/documentMembers.ts";
 
 export type StyleValues = Readonly<Record<string, string>>;
 
 /** In pixels. Browsers round widths and heights. */
 export const tolerance = 1;
+
+/** The width in pixels of what is no more than a dot. */
+const smallestSeen = 2;
 
 /** The window that shows the element. */
 export function viewOf(element: Element): Window {
@@ -16,8 +19,15 @@ export function computedStyleOf(element: Element): CSSStyleDeclaration {
 }
 
 /** Whether an element stands where its styles say, and not in the text. */
-export function isPlaced({ position }: CSSStyleDeclaration): boolean {
+export function isPlaced({ position }: Pick<CSSStyleDeclaration, "position">): boolean {
 	return position === "absolute" || position === "fixed";
+}
+
+/** Not for what only voices should read: it is cut to nothing, or a pixel wide. */
+export function isSeen(element: Element, style: CSSStyleDeclaration): boolean {
+	const { clip, clipPath, opacity, visibility } = style;
+	const isWhole = clip === "auto" && clipPath === "none" && boxOf(element).width > smallestSeen;
+	return isWhole && visibility === "visible" && opacity !== "0";
 }
 
 /** Whether a box lies pages away, where titles for screen readers are hidden. Lines made for wide paper end nearer. */

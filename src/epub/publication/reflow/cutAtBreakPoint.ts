@@ -23,6 +23,7 @@ import type { BreakPoint } from "./breaks/BreakPoint.ts";
 import { findJustifiedBlock } from "./breaks/findJustifiedBlock.ts";
 import { isPageNumber } from "./breaks/placement.ts";
 import { completeRest, type Seam } from "./completeRest.ts";
+import { isHiddenOutside } from "./dom/visibility.ts";
 import { markSiblings, watchFirstOfPage } from "./markSiblings.ts";
 import { readPageCounters } from "./PageCounters.ts";
 import type { ReflowEngineConfig } from "./ReflowEngineConfig.ts";
@@ -111,15 +112,15 @@ export function cutAtBreakPoint(
 }
 
 /**
- * Empty anchors name what follows them: they go with it to the next page, or a table of contents would lead to the page
- * before. The offset of the first of them, else that of the break.
+ * Empty anchors and titles for screen readers name what follows them: they go with it to the next page, or a table of
+ * contents would lead to the page before. The offset of the first of them, else that of the break.
  */
 function findAnchorsBefore({ container, offset }: BreakPoint): number {
 	const children = isElement(container) ? childNodesOf(container) : null;
 	let first = offset;
 	for (let index = offset - 1; index >= 0; index--) {
 		const node = children?.[index];
-		if (isElement(node) && !firstChildOf(node) && (localNameOf(node) === "a" || isPageNumber(node))) {
+		if (isElement(node) && (isEmptyAnchor(node) || isHiddenOutside(node, computedStyleOf(node)))) {
 			first = index;
 		} else if (!isText(node) || isNonBlankText(node.data)) {
 			return first;
@@ -127,6 +128,10 @@ function findAnchorsBefore({ container, offset }: BreakPoint): number {
 	}
 	// Nothing else stands before the break: the page would be empty.
 	return offset;
+}
+
+function isEmptyAnchor(element: Element): boolean {
+	return !firstChildOf(element) && (localNameOf(element) === "a" || isPageNumber(element));
 }
 
 /**

@@ -411,17 +411,29 @@ describe("what doesn't fit a page", () => {
 		expect(rectOf(page, "table")).toMatchObject({ left: 24, right: 300 });
 	});
 
-	it.each(["position: absolute; right: 0; width: 80px", "float: right; width: 80px; margin-right: -90px"])(
-		"a note beside the text keeps the margin that it stands in: %s",
-		async (style) => {
-			const css = `body { position: relative; padding-right: 100px } i { ${style} }`;
-			const page = await showPage(`<p>${"word ".repeat(20)}<i>note</i></p>`, css);
-			capSideSpace(page);
-			const { left, right } = rectOf(page, "i");
-			expect(left).toBeGreaterThanOrEqual(rectOf(page, "p").right);
-			expect(right).toBeLessThanOrEqual(300);
-		},
-	);
+	it.each([
+		"position: absolute; right: 0; width: 80px",
+		"float: right; width: 80px; margin-right: -90px",
+		"float: right; width: 80px; position: relative; right: -90px",
+	])("a note beside the text keeps the margin that it stands in: %s", async (style) => {
+		const css = `body { position: relative; padding-right: 100px } i { ${style} }`;
+		const page = await showPage(`<p>${"word ".repeat(20)}<i>note</i></p>`, css);
+		capSideSpace(page);
+		const { left, right } = rectOf(page, "i");
+		expect(left).toBeGreaterThanOrEqual(rectOf(page, "p").right);
+		expect(right).toBeLessThanOrEqual(300);
+	});
+
+	it.each([
+		["the number of a printed page", "[Pg 9]", "position: absolute; right: 0"],
+		["a word for voices alone", "note", "position: absolute; right: 0; visibility: hidden"],
+		["a float in a wide box", "note", "float: right"],
+	])("wide margins are given up beside %s", async (_, content, style) => {
+		const css = `body { position: relative; padding-right: 100px } div { width: 290px } i { ${style}; width: 80px }`;
+		const page = await showPage(`<p>${"word ".repeat(20)}</p><div><i>${content}</i></div>`, css);
+		capSideSpace(page);
+		expect(rectOf(page, "p").width).toBe(270);
+	});
 
 	it("a box with wide margins gets narrower ones before its content is squeezed", async () => {
 		const page = await showPage(
@@ -586,6 +598,33 @@ describe("what doesn't fit a page", () => {
 		expect(rectOf(wider, "#x").left).toBe(120);
 	});
 
+	it.each([
+		["placed, in the list's padding", "ltr", "padding-inline-start", "position: absolute; left: -40px"],
+		["placed, in the list's margin", "rtl", "margin-inline-start", "position: absolute; right: -40px"],
+		["floating", "ltr", "padding-inline-start", "float: left; margin-left: -40px"],
+	])(
+		"numbers that a book makes itself stay on the page beside a long word: %s",
+		async (_, direction, indent, number) => {
+			const css = `html { direction: ${direction} } ol { padding: 0; margin: 0; ${indent}: 50px; list-style: none }
+			li { position: relative } li::before { content: "1"; ${number} }`;
+			const page = await showPage(`<ol><li>${"a".repeat(29)}</li></ol>`, css);
+			finishWork(mendElements([page.documentElement], cutMends));
+			const { left, right } = rectOf(page, "li");
+			expect(direction === "ltr" ? left : 300 - right).toBeGreaterThanOrEqual(40);
+			expect(page.body.scrollWidth).toBe(300);
+		},
+	);
+
+	it.each([
+		["a line to fill in", "display: inline-block; height: 19px; border-bottom: 1px solid"],
+		["a frame to write in", "display: block; height: 18px; border: 1px solid; margin: 0 auto"],
+		["a coloured field", "display: block; height: 20px; background: silver; min-width: 450px"],
+	])("an empty box that is too wide becomes narrower, and no less high: %s", async (_, style) => {
+		const page = await showPage(`<p>Name: <i id="x" style="width: 450px; ${style}">\u00a0</i></p>`);
+		finishWork(runInRounds([page.documentElement], [new HorizontalOverflowFixer(openBox)]));
+		expect(rectOf(page, "#x")).toMatchObject({ left: 0, right: 300, height: 20 });
+	});
+
 	it("a wide box doesn't collapse when all its lines are placed in it", async () => {
 		const line = (top: number) =>
 			`<div style="position: absolute; top: ${top}px">A line of a printed page</div>`;
@@ -743,19 +782,24 @@ describe("media", () => {
 			'<div style="display: flex">',
 			'<div style="flex: 1; min-width: 173px">',
 			1,
-			300,
 		],
-		["get narrower margins", 140, "<div>", '<div style="margin: 0 80px">', 20, 140],
+		["get narrower margins", 140, "<div>", '<div style="margin: 0 80px">', 20],
 	])(
-		"pictures keep their proportions where their columns %s",
-		async (_, height, row, column, letters, size) => {
-			const img = `<img src="${picture(200, 200)}" height="${height}" style="width: 100%">`;
-			const page = await showPage(
-				`${row}${`${column}${img}<p>${"a".repeat(letters)}</p></div>`.repeat(2)}</div>`,
+		"pictures fill their columns and keep their proportions where these %s",
+		async (_, size, row, column, letters) => {
+			// As their sizes were written down before.
+			const images = [`height="${size}" style="width: 100%"`, `height="${size}" width="${size}"`];
+			const columns = images.map(
+				(attributes) =>
+					`${column}<img src="${picture(400, 400)}" ${attributes}><p>${"a".repeat(letters)}</p></div>`,
 			);
+			const page = await showPage(`${row}${columns.join("")}</div>`, "img { max-width: 100% }");
 			finishWork(mendElements([page.documentElement], cutMends));
-			expect(rectOf(page, "div > div").width).toBeGreaterThan(height);
-			expect(rectOf(page, "img")).toMatchObject({ width: size, height: size });
+			const { width } = rectOf(page, "div > div");
+			expect(width).toBeGreaterThan(size);
+			for (const image of page.querySelectorAll("img")) {
+				expect(image.getBoundingClientRect()).toMatchObject({ width, height: width });
+			}
 		},
 	);
 

@@ -328,6 +328,15 @@ describe("a page end", () => {
 		expect(pages[3]?.pageContent.querySelector("#page10")).not.toBeNull();
 	});
 
+	it("is the same without a title that is hidden far outside the page, which goes with its text", async () => {
+		const title = '<h2 style="position: absolute; left: -999em; margin: 600px 0">Title</h2>';
+		const pages = cutPages(await openPageFrame(title + lines(31) + title + lines(9), ownStyles));
+		expect(textsOf(pages)).toEqual([
+			expect.stringMatching(/^Title100 .* 130$/),
+			expect.stringMatching(/^Title100 .* 108$/),
+		]);
+	});
+
 	it("stands between printed pages that books name like their numbers", async () => {
 		const page = `<div role="doc-pagebreak" style="page-break-before: always">${lines(9)}</div>`;
 		const texts = textsOf(cutPages(await openPageFrame(page.repeat(3), ownStyles)));

@@ -3,25 +3,23 @@ import {
 	childElementCountOf,
 	createRange,
 	findAll,
-	getAttribute,
 	isText,
 	ownerDocumentOf,
-	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
 import { isNonBlankText } from "../../../../core/text/whitespace.ts";
 import { nextNode, nodeAfter, previousNode } from "../../geometry/nodeOrder.ts";
 import {
 	computedStyleOf,
 	isPlaced,
+	isSeen,
 	readPixels,
 	type StyleValues,
 	setImportant,
 	viewOf,
 } from "../elementStyles.ts";
+import { isNumber } from "./isNumber.ts";
 import { inFlow } from "./openBox.ts";
 
-/** "12", "[Pg 12]", "xiv". A single letter may be an initial. */
-const number = /^[^\p{L}\d]*(?:\p{L}{1,6}[^\p{L}\d]+)?(?:\d{1,5}|[ivxlcdm]{2,9})[^\p{L}\d]*$/iu;
 /** What takes more than this part of the page's width is no page number. */
 const widestNumber = 0.5;
 /** The smallest letters that a number is shrunk to, in pixels. */
@@ -56,16 +54,8 @@ function isPlacedNumber(element: HTMLElement): boolean {
 	if (!isPlaced(style)) {
 		return false;
 	}
-	const { clip, clipPath, opacity, visibility } = style;
-	const { width } = boxOf(element);
-	// What only voices should read is cut to nothing, or a pixel wide.
-	const isShown =
-		visibility === "visible" && opacity !== "0" && clip === "auto" && clipPath === "none" && width > gap;
-	return isShown && width < viewOf(element).innerWidth * widestNumber && isNumber(element);
-}
-
-function isNumber(element: Element): boolean {
-	return number.test(textContentOf(element)?.trim() || getAttribute(element, "title") || "");
+	const isNarrow = boxOf(element).width < viewOf(element).innerWidth * widestNumber;
+	return isNarrow && isSeen(element, style) && isNumber(element);
 }
 
 /** Null where the number lies beside the text. */

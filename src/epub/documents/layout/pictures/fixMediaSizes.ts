@@ -6,15 +6,20 @@ import {
 	readPixels,
 	type StyleValues,
 	setImportant,
+	tolerance,
 	tryImportantOnAll,
 	viewOf,
 } from "../elementStyles.ts";
+import { readColumn } from "../width/capSideSpace.ts";
+import { findBlock } from "./findBlock.ts";
 
 const maxDistortion = 0.03;
 /** Books stretch pictures up to this size to draw lines and gaps. */
 const smallestPicture = 10;
 /** The natural sizes of SVG pictures, which cost a layout. */
 const vectorSizes = new WeakMap<HTMLElement, Dimensions>();
+/** Of pictures that fill their column, in pixels, as it was before its margins were mended. */
+const columnWidths = new WeakMap<HTMLElement, number>();
 
 /** Fits media into the width of the page, and rights pictures that lost their proportions to a limit or a style. */
 export function fixMediaSizes(root: Element): void {
@@ -37,8 +42,36 @@ function findBetterSize(element: HTMLElement, vectorSize: Dimensions | undefined
 	}
 	const isShownPicture =
 		localNameOf(element) === "img" && style.objectFit === "fill" && element.offsetWidth > 0;
-	const ratio = isShownPicture ? findRatio(vectorSize ?? readSize(element as HTMLImageElement)) : null;
-	return ratio === null ? null : findUndistortedSize(style, ratio);
+	if (!isShownPicture) {
+		return null;
+	}
+	const size = vectorSize ?? readSize(element as HTMLImageElement);
+	const ratio = findRatio(size);
+	return findGrownSize(element, size) ?? (ratio === null ? null : findUndistortedSize(style, ratio));
+}
+
+/**
+ * A picture that filled its column when its size was written down goes on filling it where margins were given up for a
+ * long word since. Null for all others.
+ */
+function findGrownSize(picture: HTMLElement, size: Dimensions): StyleValues | null {
+	const block = findBlock(picture);
+	if (!block) {
+		return null;
+	}
+	const column = readColumn(block);
+	const { left, right } = boxOf(picture);
+	const isFull = Math.max(Math.abs(left - column.left), Math.abs(right - column.right)) <= tolerance;
+	const former = columnWidths.get(picture);
+	if (former === undefined && isFull) {
+		columnWidths.set(picture, column.width);
+	}
+	if (former === undefined || column.width <= former + tolerance) {
+		return null;
+	}
+	// Only where the book gives it the column's width it becomes larger than it is.
+	const width = `${isFull ? column.width : Math.min(size.width, column.width)}px`;
+	return { "box-sizing": "border-box", width, height: "auto", "object-fit": "contain" };
 }
 
 /** In a scaled block, it is shown smaller than its style says. What isn't shown yet has no box. */

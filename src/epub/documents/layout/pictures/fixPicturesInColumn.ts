@@ -1,5 +1,6 @@
-import { boxOf, findAll, isHtmlElement, parentOf } from "../../../../core/dom/documentMembers.ts";
+import { boxOf, findAll } from "../../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, setImportant, tolerance } from "../elementStyles.ts";
+import { findBlock } from "./findBlock.ts";
 
 /** Pictures as wide as their column would be cut off at its side by their own frame, or by the indent of a first line. */
 export function fixPicturesInColumn(root: Element): void {
@@ -24,14 +25,6 @@ export function fixPicturesInColumn(root: Element): void {
 	for (const block of indented) {
 		setImportant(block, { "text-indent": "0" });
 	}
-}
-
-function findBlock(picture: Element): HTMLElement | null {
-	let block = parentOf(picture);
-	while (isHtmlElement(block) && computedStyleOf(block).display === "inline") {
-		block = parentOf(block);
-	}
-	return isHtmlElement(block) ? block : null;
 }
 
 /** What stands in a later line, or begins too early, would stick out without the indent as well. */

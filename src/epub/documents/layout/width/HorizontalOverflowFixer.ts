@@ -15,6 +15,7 @@ import {
 	scrollWidthOf,
 	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
+import { isNonBlankText } from "../../../../core/text/whitespace.ts";
 import { attempt } from "../attempt.ts";
 import {
 	computedStyleOf,
@@ -45,6 +46,7 @@ const widestLabel = 0.25;
 const smallestLabel = 8;
 /** Elements inside each other that hold the same overlong word. What breaks it in none of the first ones breaks it nowhere. */
 const mostTries = 4;
+const media = /^(?:canvas|embed|iframe|img|object|svg|video)$/;
 /** With the marks at the end of a title. Behind a quotation mark, a bracket or a colon another word begins. */
 const beginningOfWord = /[\p{L}\p{M}\p{N}!?.]$/u;
 
@@ -219,6 +221,12 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 			if (yield* attempt([element], { width }, () => !this.#overflows(boxOf(element)))) {
 				return null;
 			}
+		} else if (isEmptyBox(element)) {
+			// Without a size, it would be gone.
+			const values = { width: "-webkit-fill-available", "min-width": "0" };
+			if (yield* attempt([element], values, () => !this.#overflows(boxOf(element)))) {
+				return null;
+			}
 		}
 		const haveLabelsMoved = watchLabels(element);
 		yield;
@@ -331,6 +339,15 @@ export class HorizontalOverflowFixer implements ILayoutFixer {
 		this.#isMitigated ||= scale < noticeableScale;
 		return true;
 	}
+}
+
+/** In workbooks people write there, on lines and in frames. Pictures have to keep their proportions, also behind a box. */
+function isEmptyBox(element: Element): boolean {
+	return (
+		!isNonBlankText(textContentOf(element)) &&
+		computedStyleOf(element).backgroundImage === "none" &&
+		![element, ...findAll(element, "*")].some((part) => media.test(localNameOf(part)))
+	);
 }
 
 function holdsPlaced(element: Element): boolean {

@@ -8,6 +8,7 @@ import {
 import { isWebKit } from "../../../../core/platform/isWebKit.ts";
 import { computedStyleOf, readPixels, viewOf } from "../elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "../runInRounds.ts";
+import { measureOwnMarker } from "./measureOwnMarker.ts";
 
 const blocks = new Set("blockquote dd div dl dt h1 h2 h3 h4 h5 h6 li ol p section table td th ul".split(" "));
 const numbers = /decimal|roman|alpha|latin/;
@@ -64,7 +65,8 @@ function findPadding(list: HTMLElement): number | null {
 	}
 	const style = computedStyleOf(item);
 	const isOutside = style.display === "list-item" && style.listStylePosition === "outside";
-	const missing = isOutside ? measureMarker(list, items, style) - measureRoomBefore(item) : 0;
+	const marker = Math.max(isOutside ? measureMarker(list, items, style) : 0, measureOwnMarker(item));
+	const missing = marker > 0 ? marker - measureRoomBefore(item) : 0;
 	return missing > 0 ? readPixels(computedStyleOf(list).paddingInlineStart) + missing : null;
 }
 

@@ -10,6 +10,7 @@ import {
 } from "../../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, tryImportant } from "../elementStyles.ts";
 import type { ILayoutFixer, Rounds } from "../runInRounds.ts";
+import { measureOwnMarker } from "./measureOwnMarker.ts";
 
 /** Of lists in lists. Each can cost a layout. */
 const mostLevels = 4;
@@ -28,8 +29,11 @@ export class ListIndentFixer implements ILayoutFixer {
 		let missing = measureMissing(element);
 		let lists: HTMLElement[] = [element];
 		for (let level = 0; level < mostLevels && lists.length > 0 && missing > 0; level++) {
-			const indents = lists.map(readIndent);
-			const spare = indents.reduce((least, indent) => Math.min(least, indent), missing);
+			const indents = lists.map((list) => readPixels(computedStyleOf(list).paddingInlineStart));
+			const spare = lists.reduce(
+				(least, list, index) => Math.min(least, (indents[index] ?? 0) - measureMarkers(list)),
+				missing,
+			);
 			if (spare > 0) {
 				yield;
 				for (const [index, list] of lists.entries()) {
@@ -59,9 +63,9 @@ function measureMissing(list: Element): number {
 }
 
 /** Markers stand in the indent, and need it. */
-function readIndent(list: HTMLElement): number {
-	const { listStyleType } = computedStyleOf(firstElementChildOf(list) ?? list);
-	return listStyleType === "none" ? readPixels(computedStyleOf(list).paddingInlineStart) : 0;
+function measureMarkers(list: HTMLElement): number {
+	const item = firstElementChildOf(list) ?? list;
+	return computedStyleOf(item).listStyleType === "none" ? measureOwnMarker(item) : Number.POSITIVE_INFINITY;
 }
 
 function findInnerLists(list: HTMLElement): HTMLElement[] {

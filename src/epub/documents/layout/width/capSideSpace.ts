@@ -3,11 +3,13 @@ import { contentRootOf } from "../../dom/domPositions.ts";
 import {
 	computedStyleOf,
 	isPlaced,
+	isSeen,
 	readPixels,
 	setImportant,
 	tryImportant,
 	viewOf,
 } from "../elementStyles.ts";
+import { isNumber } from "../overlaps/isNumber.ts";
 
 /** The widest margin on each side, as a part of the page's width, and above and below as one of its height. */
 const maxShare = 0.1;
@@ -87,17 +89,24 @@ function capSides(element: HTMLElement): void {
 }
 
 /** Where the text stands. */
-function readColumn(element: HTMLElement): DOMRect {
+export function readColumn(element: HTMLElement): DOMRect {
 	const { paddingLeft, paddingRight } = computedStyleOf(element);
 	const { left, width } = boxOf(element);
 	const start = readPixels(paddingLeft);
 	return new DOMRect(left + start, 0, width - start - readPixels(paddingRight));
 }
 
-/** Words that are too long for their column stand beside it, too. */
+/**
+ * Words that are too long for their column stand beside it, too, and so do floats in a wide box. The numbers of printed pages
+ * find a place in any margin.
+ */
 function isNote(element: Element): boolean {
 	const style = computedStyleOf(element);
-	return isPlaced(style) || style.cssFloat !== "none";
+	if (isPlaced(style)) {
+		return isSeen(element, style) && !isNumber(element);
+	}
+	const shifts = [style.marginLeft, style.marginRight, style.left, style.right];
+	return style.cssFloat !== "none" && shifts.some((shift) => readPixels(shift) < 0);
 }
 
 /** Whether an element stands in the margin, and on the page. */

@@ -1,6 +1,6 @@
 import { getOrCreate } from "../../../../core/collections/getOrCreate.ts";
 import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
-import { isHiddenDisplay } from "./visibility.ts";
+import { isHiddenDisplay, isHiddenOutside } from "./visibility.ts";
 
 /** An element with its computed style, read live. */
 export class RfElement {
@@ -22,7 +22,10 @@ export class RfElement {
 	}
 
 	isHidden(): boolean {
-		return isHiddenDisplay(this.getStyle("display"));
+		return (
+			isHiddenDisplay(this.getStyle("display")) ||
+			isHiddenOutside(this.element, { position: this.getStyle("position") })
+		);
 	}
 
 	/** Taken out of the inline flow, whatever its display value says. */

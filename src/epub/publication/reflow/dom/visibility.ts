@@ -7,7 +7,7 @@ import {
 	scrollHeightOf,
 	scrollWidthOf,
 } from "../../../../core/dom/documentMembers.ts";
-import { computedStyleOf } from "../../../documents/layout/elementStyles.ts";
+import { computedStyleOf, isFarOutside, isPlaced, viewOf } from "../../../documents/layout/elementStyles.ts";
 
 // Whether a reader sees something of a node is decided here, and nowhere else in the cutting of pages.
 
@@ -31,6 +31,11 @@ export function isHiddenDisplay(display: string): boolean {
 	return display === "none" || display === "table-column" || display === "table-column-group";
 }
 
+/** Titles for screen readers are placed pages away from the text, and take no room there. */
+export function isHiddenOutside(element: Element, style: Pick<CSSStyleDeclaration, "position">): boolean {
+	return isPlaced(style) && isFarOutside(boxOf(element), viewOf(element).innerWidth);
+}
+
 export function hasArea({ width, height }: Size): boolean {
 	return width > 0 && height > 0;
 }
@@ -51,5 +56,9 @@ export function isVisible(node: Node): boolean {
 		return isText(node) && hasInk(node);
 	}
 	const isLineBreak = localNameOf(node).toLowerCase() === "br";
-	return !isLineBreak && isBoxVisible(node, boxOf(node)) && !isHiddenDisplay(computedStyleOf(node).display);
+	if (isLineBreak || !isBoxVisible(node, boxOf(node))) {
+		return false;
+	}
+	const style = computedStyleOf(node);
+	return !isHiddenDisplay(style.display) && !isHiddenOutside(node, style);
 }
