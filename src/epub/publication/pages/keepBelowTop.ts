@@ -1,6 +1,21 @@
-import { boxOf, isHtmlElement, isText, parentOf, styleOf } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, readPixels, setImportant, viewOf } from "../../documents/layout/elementStyles.ts";
+import {
+	boxOf,
+	hasAttribute,
+	isHtmlElement,
+	isText,
+	parentOf,
+	styleOf,
+} from "../../../core/dom/documentMembers.ts";
+import {
+	computedStyleOf,
+	isPlaced,
+	readPixels,
+	setImportant,
+	tolerance,
+	viewOf,
+} from "../../documents/layout/elementStyles.ts";
 import { firstVisibleChild, nextVisibleSibling } from "../reflow/dom/domSteps.ts";
+import { measureInkTop } from "./measureInkTop.ts";
 
 /** Of the font size. Initials stick out of their lines by less. */
 const smallOverhang = 0.25;
@@ -13,10 +28,14 @@ const normalLineHeight = 1.15;
 const quotationMark = /^\s*[\p{Pi}\p{Pf}\p{Ps}\p{Pd}"']+\s*$/u;
 
 /**
- * Negative margins and initials on lines without a height are drawn over what stands above. On top of a page that is
- * nothing, and they would be cut.
+ * Negative margins, initials on lines without a height, marks above high letters and chords above words are drawn over what
+ * stands above. On top of a page that is nothing, and they would be cut.
  */
 export function keepBelowTop(contentRoot: Element): void {
+	if (isHtmlElement(contentRoot) && hasAttribute(contentRoot, "data-lumestra-fragmented-at-start")) {
+		// The page before may have needed room.
+		styleOf(contentRoot).removeProperty("padding-top");
+	}
 	let block = contentRoot;
 	let initial: CSSStyleDeclaration | null = null;
 	let first = findFirst(contentRoot);
@@ -25,7 +44,7 @@ export function keepBelowTop(contentRoot: Element): void {
 		const size = readPixels(style.fontSize);
 		if (style.cssFloat !== "none") {
 			initial = style;
-		} else if (style.display !== "inline") {
+		} else if (style.display !== "inline" && !isPlaced(style)) {
 			block = first;
 		}
 		if (boxOf(first).top >= -size * smallOverhang) {
@@ -40,8 +59,14 @@ export function keepBelowTop(contentRoot: Element): void {
 			setImportant(first, { "line-height": "1" });
 		}
 	}
-	if (isHtmlElement(block) && isText(first)) {
-		lowerInitial(block, initial ?? viewOf(block).getComputedStyle(block, "::first-letter"));
+	if (isHtmlElement(contentRoot) && isText(first)) {
+		const top =
+			measureInitialTop(block, initial ?? viewOf(block).getComputedStyle(block, "::first-letter")) ??
+			measureInkTop(block);
+		if (top < -tolerance) {
+			const padding = readPixels(computedStyleOf(contentRoot).paddingTop);
+			setImportant(contentRoot, { "padding-top": `${padding + Math.ceil(-top)}px` });
+		}
 	}
 }
 
@@ -51,23 +76,22 @@ function findFirst(parent: Node): Node | null {
 	return isText(first) && quotationMark.test(first.data) ? (nextVisibleSibling(first) ?? first) : first;
 }
 
-/** The box of a letter doesn't tell where its ink is, and WebKit tells none of a letter that only styles made an initial. */
-function lowerInitial(block: HTMLElement, initial: CSSStyleDeclaration): void {
+/**
+ * The box of a letter doesn't tell where its ink is, and WebKit tells none of a letter that only styles made an initial.
+ * Null where there is none.
+ */
+function measureInitialTop(block: Element, initial: CSSStyleDeclaration): number | null {
 	const text = computedStyleOf(block);
 	const size = readPixels(initial.fontSize);
 	if (size < readPixels(text.fontSize) * largeInitial) {
-		return;
+		return null;
 	}
 	const baseline =
 		initial.cssFloat === "none"
 			? Math.max(measureBaseline(text), measureBaseline(initial))
 			: readPixels(initial.marginTop) + readPixels(initial.paddingTop) + measureBaseline(initial);
-	const padding = readPixels(text.paddingTop);
-	const top = boxOf(block).top + readPixels(text.borderTopWidth) + padding + baseline - size * capitalHeight;
-	if (top < -1) {
-		// Not as important: where the block goes on, on the next page, it has none.
-		styleOf(block).setProperty("padding-top", `${padding - top}px`);
-	}
+	const edge = readPixels(text.borderTopWidth) + readPixels(text.paddingTop);
+	return boxOf(block).top + edge + baseline - size * capitalHeight;
 }
 
 /** From the top of a line. */

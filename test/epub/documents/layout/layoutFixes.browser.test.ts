@@ -1043,6 +1043,30 @@ it("titles and notes in manuals stay with what they name", async () => {
 	expect(kept.map(({ textContent }) => textContent)).toEqual(["Picture", "Above", "Example", "Note"]);
 });
 
+it("captions and titles stay with what they name, whatever their maker calls them", async () => {
+	const image = `<img src="${picture(90, 90)}">`;
+	const table = "<table><tr><td>a</td></tr></table>";
+	const page = await showPage(
+		`<p data-kept>${image}</p><p style="font-style: italic">Italic</p>
+		<p data-kept>${image}</p><p><b>Bold</b></p>
+		<p data-kept>${image}</p><p align="center">${"long ".repeat(70)}</p>
+		<div><img data-kept src="${picture(90, 90)}"><p>In its box</p></div>
+		<p>${image}</p><p>Text like any other</p>
+		<p>${image}</p><h4>Heading</h4><p>${image}</p><p align="center" style="font-size: 2em">Title</p>
+		<p>${image}</p><p align="center">${"too long ".repeat(70)}</p>
+		<p>Press ${image} <b>OK</b></p>
+		<p class="caption" data-kept>Title</p>${table}
+		<p data-kept><i>Title</i></p><div>${table}</div>
+		<p>Text</p>${table}
+		<p data-kept>${image}</p><p class="caption">Of the picture</p>${table}`,
+	);
+	keepCaptions(page.documentElement);
+	const kept = Array.from(page.querySelectorAll("*")).filter(
+		(element) => getComputedStyle(element).breakAfter === "avoid",
+	);
+	expect(kept).toEqual(Array.from(page.querySelectorAll("[data-kept]")));
+});
+
 it("heads of endless tables share the columns of the rows below them", async () => {
 	const rows = `<tr><td>abcdef</td><td>${"word ".repeat(200)}</td></tr>`.repeat(400);
 	const page = await showPage(

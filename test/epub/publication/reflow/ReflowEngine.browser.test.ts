@@ -7,7 +7,7 @@ import { runPlugin } from "../../../../src/epub/documents/worker/runPlugin.ts";
 import { writeRules } from "../../../../src/epub/documents/worker/writeCss.ts";
 import { describePageEnd } from "../../../../src/epub/publication/reflow/notePageEnd.ts";
 import { ReflowEngineErrorType } from "../../../../src/epub/publication/reflow/ReflowEngineError.ts";
-import { ReflowResultType } from "../../../../src/epub/publication/reflow/reflowTypes.ts";
+import { type ReflowResult, ReflowResultType } from "../../../../src/epub/publication/reflow/reflowTypes.ts";
 import { cutPages, findFaults, openPageFrame, ownStyles, showCutPage, textsOf } from "./pageFrame.ts";
 
 const lines = (count: number, style = "", start = 100) =>
@@ -113,6 +113,18 @@ describe("a page end", () => {
 			containerPath: [1, 0],
 			breakOffset: 12,
 		});
+	});
+
+	it.each([
+		["Korean", "가나다라마바사아자차카타파하 "],
+		["Tibetan", "བོད་ཀྱི་སྐད་ཡིག་ནི་གངས་ལྗོངས་ཀྱི་མི་རིགས་ཀྱི། "],
+	])("leaves the last line whole in %s, where lines end within words", async (_, words) => {
+		const frame = await openPageFrame(`<p>${words.repeat(99)}</p>`, ownStyles);
+		const [page] = cutPages(frame);
+		const range = document.createRange();
+		range.selectNodeContents(showCutPage(frame, page as ReflowResult));
+		const widths = Array.from(range.getClientRects(), ({ width }) => width).slice(1);
+		expect(widths.at(-1)).toBeGreaterThan(Math.max(...widths) * 0.85);
 	});
 
 	it("is the later one of two that cost the same", async () => {

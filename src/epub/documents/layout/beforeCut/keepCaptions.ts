@@ -1,6 +1,7 @@
 import {
 	childElementsOf,
 	findAll,
+	firstElementChildOf,
 	isElement,
 	isHtmlElement,
 	localNameOf,
@@ -8,6 +9,7 @@ import {
 	parentOf,
 	previousElementSiblingOf,
 	textContentOf,
+	walkTexts,
 } from "../../../../core/dom/documentMembers.ts";
 import { computedStyleOf, readPixels, setImportant } from "../elementStyles.ts";
 import { longestCaption } from "./columnsInRow.ts";
@@ -23,6 +25,8 @@ const headings = "h1, h2, h3, h4, h5, h6";
 const pictures = "img, svg, video";
 /** Letters below this part of the size around them are those of a caption. */
 const smallLetters = 0.95;
+/** In characters. Captions of scholarly books and encyclopedias tell a whole story. */
+const longestText = 400;
 /** A text of so few characters fills no line, so it may be a subtitle. */
 const shortText = 30;
 
@@ -35,6 +39,7 @@ export function keepCaptions(root: Element): void {
 	const parts = [previousElementSiblingOf(root), root].filter((part) => part !== null);
 	const heads = [
 		...parts.flatMap((part) => findIn(part, pictures)).flatMap(findPictureWithCaption),
+		...findIn(root, "table").flatMap(findTitleAbove),
 		...findIn(root, "caption, thead"),
 		...findIn(root, "tr:first-of-type > th:first-child").flatMap(findHeadRow),
 		...findIn(root, headings).flatMap(findShortText),
@@ -63,7 +68,7 @@ function findIn(root: Element, selector: string): Element[] {
 	return Element.prototype.matches.call(root, selector) ? [root, ...found] : found;
 }
 
-/** Whatever its class is called, a short text in smaller letters below a picture belongs to it. */
+/** Whatever its class is called, a text unlike others below a picture belongs to it, and so does one that shares its box. */
 function findPictureWithCaption(picture: Element): Element[] {
 	let block = picture;
 	for (
@@ -75,13 +80,65 @@ function findPictureWithCaption(picture: Element): Element[] {
 	}
 	const next = nextElementSiblingOf(block);
 	const parent = parentOf(block);
-	if (!isHtmlElement(block) || block === picture || !next || !isElement(parent)) {
+	if (!next || !isElement(parent) || /^h\d$/.test(localNameOf(next)) || !isShort(next)) {
 		return [];
 	}
-	const length = textContentOf(next)?.trim().length ?? 0;
-	const isSmall = () =>
-		readPixels(computedStyleOf(next).fontSize) < readPixels(computedStyleOf(parent).fontSize) * smallLetters;
-	return length > 0 && length <= longestCaption && isSmall() ? [block] : [];
+	const isInBox =
+		localNameOf(parent) !== "body" && isShort(parent) && computedStyleOf(next).display !== "inline";
+	return isInBox || (block !== picture && isUnlike(next, parent)) ? [block] : [];
+}
+
+function findTitleAbove(table: Element): Element[] {
+	let block = table;
+	for (
+		let parent = parentOf(block);
+		isElement(parent) && !previousElementSiblingOf(block) && localNameOf(parent) !== "body";
+		parent = parentOf(block)
+	) {
+		block = parent;
+	}
+	const title = previousElementSiblingOf(block);
+	const parent = parentOf(block);
+	if (!title || !isElement(parent) || !/^(?:p|div)$/.test(localNameOf(title)) || !isShort(title)) {
+		return [];
+	}
+	const isTitle = Element.prototype.matches.call(title, captions) || isUnlike(title, parent);
+	return isTitle && !isPicture(previousElementSiblingOf(title)) ? [title] : [];
+}
+
+/** Reads no more than it takes: a parent may hold the whole chapter, with a thousand pictures. */
+function isShort(element: Element): boolean {
+	let length = 0;
+	for (const { data } of walkTexts(element)) {
+		length += data.trim().length;
+		if (length > longestText) {
+			return false;
+		}
+	}
+	return length > 0;
+}
+
+/** Whether a text is small, italic, bold or centred, and what stands around it isn't. Large ones are titles, as behind a cover. */
+function isUnlike(element: Element, parent: Element): boolean {
+	const text = textContentOf(element)?.trim();
+	let inner = element;
+	for (
+		let child = firstElementChildOf(inner);
+		child && textContentOf(child)?.trim() === text;
+		child = firstElementChildOf(inner)
+	) {
+		inner = child;
+	}
+	const style = computedStyleOf(inner);
+	const around = computedStyleOf(parent);
+	const scale = readPixels(style.fontSize) / readPixels(around.fontSize);
+	return (
+		scale < smallLetters ||
+		(scale <= 1 &&
+			(style.fontStyle !== around.fontStyle ||
+				style.fontWeight !== around.fontWeight ||
+				(/center/.test(style.textAlign) && !/center/.test(around.textAlign))))
+	);
 }
 
 /** Thousands of pictures may stand side by side, and browsers would count the children of their parent for each. */

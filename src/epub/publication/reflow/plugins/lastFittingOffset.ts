@@ -2,9 +2,9 @@ import { measuringRange } from "../dom/measuringRange.ts";
 
 /** White space at which a line may end. */
 const space = /[^\S\u00A0\u202F\uFEFF]/;
-/** Scripts written without spaces, whose lines end between characters. The surrogates are those of rare Han. */
+/** Scripts whose lines end between characters, mostly written without spaces. The surrogates are those of rare Han. */
 const unspaced =
-	/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}\u3000-\u303F\uFF00-\uFFEF\uD840-\uD8BF]/u;
+	/[\p{Script=Han}\p{Script=Hangul}\p{Script=Tibetan}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}\u3000-\u303F\uFF00-\uFFEF\uD840-\uD8BF]/u;
 const dash = /[\p{Pd}\u200B]/u;
 /** Combining marks, joiners and the second halves of surrogate pairs. */
 const joinedToPrevious = /\p{M}|\u200D|[\uDC00-\uDFFF]/u;
