@@ -6,14 +6,26 @@ import type { ITextSearchQueryOptions } from "./textSearchOptions.ts";
 /** Who searches types those of the keyboard, or copies those of the book. */
 const apostrophes = "['\u02bc\u05f3\u2018\u2019\u201a\u201b]";
 const quotationMarks = '["\u05f4\u201c\u201d\u201e\u201f]';
-const hyphens = "[\\-\u2010\u2011]";
-const hyphensAndLineEnds = `[\\-\u2010\u2011${lineHyphen}]`;
+/** And the one of Hebrew. */
+const hyphens = "[\\-\u2010\u2011\u05be]";
+const hyphensAndLineEnds = `${hyphens.slice(0, -1)}${lineHyphen}]`;
 
 /** Lines from right to left show these turned round, and some PDFs hold them as they are shown. */
 const turnedSigns = ["[()]", "[«»]"];
 const rightToLeftLetter = /[\p{Script=Arabic}\p{Script=Hebrew}]/u;
-/** Vowels and lengthened lines: some books write them, but nobody types them. */
-const rightToLeftMarks = "[\\p{M}\u0640]";
+
+/**
+ * Vowels, lengthened lines and the stress in Russian words: some books write them, but nobody types them. A search for all
+ * marks that there are takes twice as long.
+ */
+const untypedMarks: readonly (readonly [letter: RegExp, marks: string])[] = [
+	[/\p{Script=Arabic}/u, "[\u0610-\u061a\u0640\u064b-\u065f\u0670\u06d6-\u06ed\u08d3-\u08ff]*"],
+	[/\p{Script=Hebrew}/u, "[\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7]*"],
+	[/\p{Script=Cyrillic}/u, "\u0301?"],
+];
+
+/** Many leave out the dots of ё and what stands over the alef, and Arabic keyboards lack the Persian letters. */
+const sameLetters = ["[её]", "[ЕЁ]", "[اأإآٱ]", "[يی]", "[كک]"];
 
 /** Letters whose other case isn't the one that patterns know: "İstanbul" is written "istanbul", too. */
 const furtherCases: Readonly<Record<string, string>> = { i: "[iİ]", I: "[Iı]", İ: "[İi]", ı: "[ıI]" };
@@ -29,12 +41,14 @@ export function createTextSearchPattern(
 ): RegExp | null {
 	const folded = foldText(text);
 	const isRightToLeft = rightToLeftLetter.test(folded);
-	const typed = isRightToLeft ? folded.replace(new RegExp(rightToLeftMarks, "gu"), "") : folded;
+	const typed = untypedMarks.some(([letter]) => letter.test(folded))
+		? folded.replace(/[\p{M}\u0640]/gu, "")
+		: folded;
 	if (!/\S/.test(typed)) {
 		return null;
 	}
 	const words = typed.split(/\s+/);
-	const sameSigns = [apostrophes, quotationMarks, ...(isRightToLeft ? turnedSigns : [])];
+	const sameSigns = [apostrophes, quotationMarks, ...sameLetters, ...(isRightToLeft ? turnedSigns : [])];
 	const writeAnyCase = (letter: string, between: string) =>
 		/^(?:ss|ß)$/iu.test(letter) ? `(?:s${between}s|ß)` : furtherCases[letter];
 	const writeWord = (word: string, between: string) =>
@@ -63,5 +77,6 @@ function writeLetter(letter: string, sameSigns: readonly string[], hasLineHyphen
 	const same = sameSigns.find((signs) => signs.slice(1, -1).includes(letter));
 	// Patterns for Unicode allow a backslash before these characters only.
 	const written = same ?? letter.replace(/[.*+?^${}()|[\]\\]/, "\\$&");
-	return rightToLeftLetter.test(letter) ? `${written}${rightToLeftMarks}*` : written;
+	const marks = untypedMarks.find(([markedLetter]) => markedLetter.test(letter))?.[1] ?? "";
+	return `${written}${marks}`;
 }

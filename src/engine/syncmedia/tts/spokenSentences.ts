@@ -99,15 +99,28 @@ function joinPieces(pieces: readonly Piece[]): TtsContentBlockRef | null {
 	return first && block ? createRef(block, value, [first, ...others]) : null;
 }
 
-/**
- * A sentence ends behind a mark and one white space. A mark that begins it doesn't end it. Rows of dots, as in tables of
- * contents, belong to it.
- */
+const closingSigns = "」』”’）)》】";
+const openingSigns = "「『“‘（(《【";
+
+const sentenceEnd = new RegExp(
+	[
+		// A mark and one white space. Rows of dots, as in tables of contents, belong to it.
+		"[.:?!]\\s(?:\\s*[.:?!]+(?=\\s|$)){0,500}",
+		// Arabic, Urdu and Indian languages. A quotation mark may stand between.
+		`[؟۔।॥]["'“”‘’«»)]*\\s`,
+		// Chinese, Japanese, Burmese and Khmer need no blank. "។ល។" is "and so on".
+		"(?:[。！？။៕]|។(?!ល។))(?![。！？…။។៕])" +
+			// Behind a quotation the sentence may go on: 「帰ろう。」と言った。
+			`(?:["'${closingSigns}]*(?=[\\s${openingSigns}]|$)|(?![${closingSigns}]))\\s?`,
+	].join("|"),
+	"g",
+);
+
+/** A mark that begins a sentence doesn't end it. */
 function* findSentenceEnds(text: string): Generator<number> {
-	const mark = /[.:?!]\s(?:\s*[.:?!]+(?=\s|$)){0,500}/g;
 	for (let end = 0; end < text.length; ) {
-		mark.lastIndex = end + 1;
-		end = mark.test(text) ? mark.lastIndex : text.length;
+		sentenceEnd.lastIndex = end + 1;
+		end = sentenceEnd.test(text) ? sentenceEnd.lastIndex : text.length;
 		yield end;
 	}
 }
