@@ -119,7 +119,7 @@ describe("a page end", () => {
 		["Korean", "가나다라마바사아자차카타파하 "],
 		["Tibetan", "བོད་ཀྱི་སྐད་ཡིག་ནི་གངས་ལྗོངས་ཀྱི་མི་རིགས་ཀྱི། "],
 	])("leaves the last line whole in %s, where lines end within words", async (_, words) => {
-		const frame = await openPageFrame(`<p>${words.repeat(99)}</p>`, ownStyles);
+		const frame = await openPageFrame(`<p>${words.repeat(300)}</p>`, ownStyles);
 		const [page] = cutPages(frame);
 		const range = document.createRange();
 		range.selectNodeContents(showCutPage(frame, page as ReflowResult));
