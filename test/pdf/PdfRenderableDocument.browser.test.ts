@@ -240,6 +240,19 @@ describe("The text of a PDF page", () => {
 		expect(document.dispatchEvent(new Event("selectstart", { cancelable: true }))).toBe(false);
 	});
 
+	it("leaves taps to the page below it until its frame hears them", async () => {
+		const place = document.createElement("div");
+		place.style.cssText = "position: fixed; inset: 0; z-index: 1";
+		document.body.append(place);
+		const isHit = () => document.elementFromPoint(100, 200)?.localName === "iframe";
+		page.renderTo(place);
+		page.setVisible(true);
+		const isHitBefore = isHit();
+		await expect.poll(isHit).toBe(true);
+		place.remove();
+		expect(isHitBefore).toBe(false);
+	});
+
 	it("has no gaps beside the end of a selection, until the pointer goes down or up", async () => {
 		const document = getFrameDocument();
 		const [first, second] = document.querySelectorAll("span");

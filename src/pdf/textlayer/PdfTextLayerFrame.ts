@@ -57,6 +57,8 @@ export class PdfTextLayerFrame {
 			width: `${Math.ceil(width)}px`,
 			height: `${Math.ceil(height)}px`,
 			border: "0",
+			// Slow phones show the page before the frame listens: until then the page beneath hears the taps.
+			pointerEvents: "none",
 			visibility: "hidden",
 		});
 		this.element.srcdoc = createFrameMarkup();
@@ -95,6 +97,7 @@ export class PdfTextLayerFrame {
 		const { contentWindow, contentDocument } = this.element;
 		if (contentWindow && contentDocument) {
 			this.#listen(contentDocument.defaultView ?? window, contentDocument);
+			this.element.style.pointerEvents = "";
 		}
 		if (this.#pendingTextContent) {
 			this.#fill(this.#pendingTextContent).catch(logFailure);

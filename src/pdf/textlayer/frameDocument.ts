@@ -1,4 +1,5 @@
 import { BrowserDetector } from "../../core/platform/BrowserDetector.ts";
+import { getTextZoom } from "../../core/platform/textZoom.ts";
 import type { PdfViewport } from "../library/pdfLibraryTypes.ts";
 import { selectionFenceClass } from "./SelectionFence.ts";
 
@@ -43,7 +44,7 @@ html, body {
 	--font-height: 0;
 	--scale-x: 1;
 	--rotate: 0deg;
-	font-size: calc(var(--text-scale-factor) * var(--font-height));
+	font-size: calc(var(--text-scale-factor) * var(--font-height) / var(--text-zoom));
 	transform: rotate(var(--rotate)) scaleX(var(--scale-x)) scale(var(--min-font-size-inv));
 }
 .${selectionFenceClass} {
@@ -79,7 +80,7 @@ export function createFrameMarkup(): string {
 <meta charset="UTF-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, user-scalable=no">
 <title>${title}</title>
-<style>${styles}</style>
+<style>:root { --text-zoom: ${getTextZoom().letters} }${styles}</style>
 </head>
 <body aria-hidden="true"><div class="${textLayerClass}"></div></body>
 </html>`;

@@ -87,6 +87,12 @@ export abstract class PageStream {
 		return this.#findEntry(this.readerDocuments.indexOf(readerDocument)) !== undefined;
 	}
 
+	/** Whether the view has a newer layout: the phone was turned, say. */
+	isReplaced(): boolean {
+		const entry = this.#model.getCurrentRuntimeEntry();
+		return entry !== null && entry.pageStream !== this;
+	}
+
 	async fetchNumberOfPagesPerReaderDocument(
 		estimate: boolean,
 		onProgress: (progress: number) => void,

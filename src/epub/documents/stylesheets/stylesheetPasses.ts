@@ -1,5 +1,7 @@
+import { findAllInDocument } from "../../../core/dom/documentMembers.ts";
 import { MediaType } from "../../../core/io/MediaType.ts";
 import { BrowserDetector } from "../../../core/platform/BrowserDetector.ts";
+import { getTextZoom } from "../../../core/platform/textZoom.ts";
 import type { IRenderableDocumentContext } from "../../../engine/view/renderableTypes.ts";
 import type { IEpubReaderDocument, IEpubReaderPublicationOptions } from "../../contracts.ts";
 import { getPalette } from "../night/getPalette.ts";
@@ -186,7 +188,11 @@ function listWishesOfReader(chapter: StyledChapter): IStylesheetPlugin[] {
 			]
 		: [];
 	if (!text || !readerDocument.isReflowable()) {
-		return colours;
+		const { letters, ems } = getTextZoom();
+		// Web views leave the letters of drawings as they are.
+		return letters === 1 || findAllInDocument(sourceDocument, "text").length > 0
+			? colours
+			: [...colours, new FontScalePlugin(1 / letters, sourceDocument, letters / ems)];
 	}
 	return [
 		...colours,

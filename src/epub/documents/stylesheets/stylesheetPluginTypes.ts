@@ -26,8 +26,11 @@ export interface StylesheetPluginOptions {
 		/** Of the book's fonts, only what the styles themselves write with is needed. */
 		isTextless?: true;
 	};
-	/** The classes are those of the chapter's root: converters give it one with a size. */
-	fontScale: { scaleFactor: number; rootClasses: readonly string[] };
+	/**
+	 * The classes are those of the chapter's root: converters give it one with a size. `emFactor` is for what is placed or spaced
+	 * in em.
+	 */
+	fontScale: { scaleFactor: number; rootClasses: readonly string[]; emFactor?: number };
 	forceOpaqueDocumentBackground: null;
 	import: null;
 	lineHeightScale: { scaleFactor: number };

@@ -50,8 +50,8 @@ export class FirstPseudoSelectorRewriterPlugin extends FixedPlugin<"firstPseudoS
 }
 
 export class FontScalePlugin extends FixedPlugin<"fontScale"> {
-	constructor(scaleFactor: number, document: Document) {
-		super("fontScale", { scaleFactor, rootClasses: classesOf(rootOf(document)) });
+	constructor(scaleFactor: number, document: Document, emFactor = 1) {
+		super("fontScale", { scaleFactor, emFactor, rootClasses: classesOf(rootOf(document)) });
 	}
 }
 

@@ -25,6 +25,7 @@ import { DocumentEngineEvents } from "../behaviours/DocumentEngineEvents.ts";
 import { createDocumentFrameContent } from "../behaviours/documentFrameContent.ts";
 import type { IElementBehaviourFactory } from "../behaviours/ElementBehaviourRegistry.ts";
 import { ListenerBehaviour } from "../behaviours/ListenerBehaviour.ts";
+import { MediaProgress } from "../behaviours/MediaProgress.ts";
 import { MediaSourceBehaviour } from "../behaviours/MediaSourceBehaviour.ts";
 import { PictureDecodingBehaviour } from "../behaviours/PictureDecodingBehaviour.ts";
 import { contentRootOf } from "../dom/domPositions.ts";
@@ -92,7 +93,10 @@ export function createSameOriginBehaviourFactories(
 				isPlayer,
 				(element) => new MediaSourceBehaviour(element as HTMLMediaElement, mediaSources, events),
 			),
-		forElements(isPlayer, (element) => new AutoplayBehaviour(element as HTMLMediaElement)),
+		forElements(isPlayer, (element) => {
+			const player = element as HTMLMediaElement;
+			return new AutoplayBehaviour(player, new MediaProgress(player, processedDocument));
+		}),
 		listen((root) => new FramePointers(getContent(root))),
 		forRootElement((root) => new ClickBehaviour(root, getContent(root), events)),
 		listen((root) => new FrameKeys(getContent(root))),

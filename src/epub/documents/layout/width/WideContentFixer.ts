@@ -5,6 +5,7 @@ import {
 	scrollWidthOf,
 	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
+import { getTextZoom } from "../../../../core/platform/textZoom.ts";
 import { attempt } from "../attempt.ts";
 import { computedStyleOf, readPixels, type StyleValues, setImportant } from "../elementStyles.ts";
 import type { Rounds } from "../runInRounds.ts";
@@ -121,7 +122,10 @@ function excessOf(element: Element): number {
 export function getSmallerLetters(element: HTMLElement, newSize: number): StyleValues {
 	const { fontSize, letterSpacing } = computedStyleOf(element);
 	const spacing = (readPixels(letterSpacing) * newSize) / readPixels(fontSize);
-	return { "font-size": `${newSize}px`, "letter-spacing": spacing > 0 ? `${spacing}px` : letterSpacing };
+	return {
+		"font-size": `${newSize / getTextZoom().letters}px`,
+		"letter-spacing": spacing > 0 ? `${spacing}px` : letterSpacing,
+	};
 }
 
 /** In lines that may end anywhere: those of a listing stay whole. */

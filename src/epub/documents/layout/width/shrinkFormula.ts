@@ -10,6 +10,7 @@ import {
 	textContentOf,
 } from "../../../../core/dom/documentMembers.ts";
 import { XmlNamespace } from "../../../../core/dom/XmlNamespace.ts";
+import { getTextZoom } from "../../../../core/platform/textZoom.ts";
 import { isNonBlankText } from "../../../../core/text/whitespace.ts";
 import { renameElement } from "../../preparation/processors/renameElement.ts";
 import {
@@ -61,7 +62,8 @@ export function* shrinkFormula(formula: Element, pageWidth: number): Rounds<bool
 	for (let tries = 0; tries < 2 && tooWide > room + tolerance; tries++) {
 		const fontSize = readPixels(computedStyleOf(formula).fontSize);
 		yield;
-		setImportant(formula as HTMLElement, { "font-size": `${(fontSize * room) / tooWide - 0.1}px` });
+		const newSize = (fontSize * room) / tooWide - 0.1;
+		setImportant(formula as HTMLElement, { "font-size": `${newSize / getTextZoom().letters}px` });
 		yield;
 		// WebKit leaves the space around signs as it was.
 		tooWide = scrollWidthOf(formula);

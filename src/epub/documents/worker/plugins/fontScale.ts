@@ -22,13 +22,22 @@ const absoluteUnit = /^(?:px|pt|pc|in|cm|mm|q|[sld]?v(?:w|h|i|b|min|max))$/i;
 type IsScaled = (unit: string) => boolean;
 const isAbsolute: IsScaled = (unit) => absoluteUnit.test(unit);
 const isRelative: IsScaled = (unit) => !absoluteUnit.test(unit);
+const isEm: IsScaled = (unit) => /^r?em$/i.test(unit);
 
 /**
  * Scales the root and all sizes that don't count from it. Line heights in absolute units grow with the text, or
  * its lines would overlap.
  */
-export const fontScale: StylesheetPlugin<"fontScale"> = (styles, { scaleFactor, rootClasses }) => {
+export const fontScale: StylesheetPlugin<"fontScale"> = (
+	styles,
+	{ scaleFactor, rootClasses, emFactor = 1 },
+) => {
 	keepCodeSmall(styles, rootClasses);
+	if (emFactor !== 1) {
+		styles.editValues(({ name, value }) =>
+			/^(?:font|line-height|--)/.test(name) ? value : scaleLengths(value, emFactor, isEm),
+		);
+	}
 	const sizes = new CustomPropertyCopies(styles, "size", (value) =>
 		scaleLengths(value, scaleFactor, isAbsolute),
 	);
