@@ -65,14 +65,17 @@ export class ScopeTreeBuilder implements NodeVisitor {
 		const rfElement = this.#config.getRfElement(element);
 		if (!this.#current) {
 			this.#openRoot(element, rfElement);
-		} else if (rfElement.isHidden()) {
+			return this.#state.isDone();
+		}
+		const display = rfElement.getStyle("display");
+		if (rfElement.isHidden(display)) {
 			// Inside a run, what is hidden does not part the text around it: ruby has such elements at every word.
 			this.#hiddenElement = element;
 			if (!this.#run) {
 				new HiddenScope(this.#config, this.#current, element);
 			}
 		} else {
-			this.#openElement(element, rfElement, this.#current);
+			this.#openElement(element, rfElement, display, this.#current);
 		}
 		return this.#state.isDone();
 	}
@@ -142,8 +145,8 @@ export class ScopeTreeBuilder implements NodeVisitor {
 		this.#forcedBreaks.finishNode(node);
 	}
 
-	#openElement(element: HTMLElement, rfElement: RfElement, parent: ParentScope): void {
-		const isInline = rfElement.isInnerInline();
+	#openElement(element: HTMLElement, rfElement: RfElement, display: string, parent: ParentScope): void {
+		const isInline = rfElement.isInnerInline(display);
 		if (isInline ? this.#turnIntoBlock(element, parent) : !isObjectInLine(rfElement, parent)) {
 			this.#closeRun();
 			this.#current = new ParentScope(this.#config, parent, element, rfElement);

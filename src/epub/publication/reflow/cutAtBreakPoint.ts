@@ -62,7 +62,7 @@ export function cutAtBreakPoint(
 	markSiblings(cutElements, document.getSiblingSelectors());
 	const nextElement = findNextElement(breakPoint);
 	const firstOfPage = [...cutElements.slice(1), ...(nextElement ? [nextElement] : [])];
-	const markFirstOfPage = watchFirstOfPage(firstOfPage, document.getSiblingSelectors());
+	const readFirstOfPage = watchFirstOfPage(firstOfPage, document.getSiblingSelectors());
 	const seams: Seam[] = [];
 	const split = (element: Element, index: number) => {
 		const elementPiece = breakElement(element, index, config);
@@ -98,6 +98,7 @@ export function cutAtBreakPoint(
 		parent = parentOf(node);
 	}
 	counters?.continueInRest();
+	const markFirstOfPage = readFirstOfPage();
 	mendIndents();
 	markFirstOfPage();
 	const pageContent = createFragment(rootScope.element.ownerDocument);

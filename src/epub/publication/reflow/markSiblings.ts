@@ -42,9 +42,13 @@ export function markSiblings(parents: readonly Element[], selectors: readonly st
 
 /**
  * Of what `h1 + p` finds, only what comes first on the next page loses the element before it, be it whole or the rest of one
- * that is cut. All others need no mark: novels have such styles for each paragraph. Answers what has to be done after the cut.
+ * that is cut. All others need no mark: novels have such styles for each paragraph. Answers what has to be read after the cut, and
+ * that what has to be written then.
  */
-export function watchFirstOfPage(elements: readonly Element[], selectors: readonly string[]): () => void {
+export function watchFirstOfPage(
+	elements: readonly Element[],
+	selectors: readonly string[],
+): () => () => void {
 	const found = elements.flatMap((element) => {
 		const indexes = selectors.flatMap((selector, index) =>
 			isAboutNext(selector) && Element.prototype.matches.call(element, selector) ? [index] : [],
@@ -54,14 +58,13 @@ export function watchFirstOfPage(elements: readonly Element[], selectors: readon
 	return () => {
 		// Most such styles are about the room to the element before, and a page needs none at its top.
 		const margins = found.map(({ element }) => computedStyleOf(element).marginTop);
-		for (const [position, { element, indexes }] of found.entries()) {
-			setAttribute(
-				element,
-				markAttribute,
-				[getAttribute(element, markAttribute) ?? "", ...indexes].join(" "),
-			);
-			setImportant(element, { "margin-top": margins[position] ?? "" });
-		}
+		return () => {
+			for (const [position, { element, indexes }] of found.entries()) {
+				const marks = [getAttribute(element, markAttribute) ?? "", ...indexes].join(" ");
+				setAttribute(element, markAttribute, marks);
+				setImportant(element, { "margin-top": margins[position] ?? "" });
+			}
+		};
 	};
 }
 

@@ -25,9 +25,11 @@ export const siblingSelectorRewriter: StylesheetPlugin<"siblingSelectorRewriter"
 	return { siblingSelectors: marked };
 };
 
-/** Indents of paragraphs behind others, which most novels have, are seen to as a page is cut. */
+/** Most novels have such styles for the indents of paragraphs, which are seen to as a page is cut, and for the room above them. */
 function isAboutNext({ selector, declarations }: CssStyleRule): boolean {
-	return selector.includes("+") && declarations.some(({ name }) => name !== "text-indent");
+	return (
+		selector.includes("+") && declarations.some(({ name }) => !/^(?:text-indent|margin-top)$/.test(name))
+	);
 }
 
 /** `p:last-of-type` becomes `p:nth-last-of-type(1)`. */

@@ -21,11 +21,9 @@ export class RfElement {
 		return Number.parseFloat(this.getStyle(property)) || 0;
 	}
 
-	isHidden(): boolean {
-		return (
-			isHiddenDisplay(this.getStyle("display")) ||
-			isHiddenOutside(this.element, { position: this.getStyle("position") })
-		);
+	/** Each value that is read costs some microseconds: who has asked for it already hands it on. */
+	isHidden(display = this.getStyle("display")): boolean {
+		return isHiddenDisplay(display) || isHiddenOutside(this.element, { position: this.getStyle("position") });
 	}
 
 	/** Taken out of the inline flow, whatever its display value says. */
@@ -35,8 +33,7 @@ export class RfElement {
 	}
 
 	/** Ruby counts as inline: browsers give it display values of its own, and it stands inside lines. */
-	isInnerInline(): boolean {
-		const display = this.getStyle("display");
+	isInnerInline(display = this.getStyle("display")): boolean {
 		const isInline = display === "inline" || display === "inline flow" || display.startsWith("ruby");
 		return isInline && !this.isBlockified();
 	}

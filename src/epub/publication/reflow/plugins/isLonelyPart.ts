@@ -25,16 +25,15 @@ export function isLonelyPart(
 	while (part.parent && part.parent.element !== container) {
 		part = part.parent;
 	}
+	// The number of a verse may stand beside it.
+	if (part.parent === null || part === run || part.isForked() || hasShown(part, outwards)) {
+		return false;
+	}
 	const { height } = run.getBoundingClientRect();
 	const lineHeight = run.getLineHeightInClientRectPx();
 	return (
-		part.parent !== null &&
-		// The number of a verse may stand beside it.
-		part !== run &&
-		!part.isForked() &&
 		height < (mostLines + 0.5) * lineHeight &&
 		part.getBoundingClientRect().height < height + lineHeight / 2 &&
-		!hasShown(part, outwards) &&
 		isText(breakPoint.getDeepestOrphan()?.node) &&
 		isText(breakPoint.getDeepestWidow()?.node)
 	);
