@@ -21,7 +21,8 @@ const rightToLeftLetter = /[\p{Script=Arabic}\p{Script=Hebrew}]/u;
 const untypedMarks: readonly (readonly [letter: RegExp, marks: string])[] = [
 	[/\p{Script=Arabic}/u, "[\u0610-\u061a\u0640\u064b-\u065f\u0670\u06d6-\u06ed\u08d3-\u08ff]*"],
 	[/\p{Script=Hebrew}/u, "[\u0591-\u05bd\u05bf\u05c1\u05c2\u05c4\u05c5\u05c7]*"],
-	[/\p{Script=Cyrillic}/u, "\u0301?"],
+	// Breathings of old Slavonic stand between a letter and its stress.
+	[/[\p{Script=Cyrillic}\u0485\u0486]/u, "\u0301?"],
 ];
 
 /** Many leave out the dots of ё and what stands over the alef, and Arabic keyboards lack the Persian letters. */
@@ -41,9 +42,11 @@ export function createTextSearchPattern(
 ): RegExp | null {
 	const folded = foldText(text);
 	const isRightToLeft = rightToLeftLetter.test(folded);
-	const typed = untypedMarks.some(([letter]) => letter.test(folded))
-		? folded.replace(/[\p{M}\u0640]/gu, "")
-		: folded;
+	let typed = folded;
+	for (const [letter, marks] of untypedMarks) {
+		// Hindi beside them, and letters of Siberian and old Slavonic books, keep their marks.
+		typed = letter.test(folded) ? typed.replace(new RegExp(marks, "gu"), "") : typed;
+	}
 	if (!/\S/.test(typed)) {
 		return null;
 	}
