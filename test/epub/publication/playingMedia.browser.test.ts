@@ -1,10 +1,13 @@
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, vi } from "vitest";
 import { SinglePageSwipeRenderer } from "../../../src/renderers/swipe/SinglePageSwipeRenderer.ts";
 import { touchPage } from "../../support/touchPage.ts";
 import { openBook, openView, writeBook } from "./openBook.ts";
 
 let close = () => {};
-afterEach(() => close());
+afterEach(() => {
+	vi.restoreAllMocks();
+	close();
+});
 
 /** A minute of silence, small enough to stand in a chapter. */
 function createSound(): string {
@@ -15,6 +18,17 @@ function createSound(): string {
 		typeof part === "number" ? String.fromCharCode(...new Uint8Array(Uint32Array.of(part).buffer)) : part,
 	);
 	return `data:audio/wav;base64,${btoa(bytes.join("") + "\x80".repeat(length))}`;
+}
+
+async function playSecond([, sound]: readonly HTMLMediaElement[]): Promise<HTMLMediaElement> {
+	if (!sound) {
+		throw new Error("no sound");
+	}
+	await touchPage();
+	sound.muted = true;
+	await sound.play();
+	sound.currentTime = 20;
+	return sound;
 }
 
 it("a sound goes on in a new layout, but not once the reader has turned it away", async () => {
@@ -43,15 +57,7 @@ it("a sound goes on in a new layout, but not once the reader has turned it away"
 		sounds.map(({ currentTime, muted, paused }) => [currentTime >= 20, muted, paused]);
 	const silent = [false, false, true];
 
-	let [, second] = await findSounds();
-	if (!second) {
-		throw new Error("no sound");
-	}
-	await touchPage();
-	second.muted = true;
-	await second.play();
-	second.currentTime = 20;
-
+	let second: HTMLMediaElement | undefined = await playSecond(await findSounds());
 	const changes = [
 		() => Object.assign(element.style, { width: "600px", height: "400px" }),
 		() => view.setOptions({ publicationStyleOptions: { fontSizeScaleFactor: 1.5 } }),
@@ -70,5 +76,17 @@ it("a sound goes on in a new layout, but not once the reader has turned it away"
 	Object.assign(element.style, { width: "400px", height: "600px" });
 	view.refresh(true);
 	await view.goToStart();
-	expect(readStates(await findSounds(second))).toEqual([silent, silent]);
+	const sounds = await findSounds(second);
+	expect(readStates(sounds)).toEqual([silent, silent]);
+
+	// In a low window the second is on a page of its own, where the reader comes a minute later.
+	second = await playSecond(sounds);
+	element.style.height = "90px";
+	view.refresh(true);
+	const parted = await findSounds(second);
+	await expect.poll(() => view.canPerformNext()).toBe(true);
+	const now = Date.now.bind(Date);
+	vi.spyOn(Date, "now").mockImplementation(() => now() + 60_000);
+	await view.next();
+	expect(readStates(parted)).toEqual([silent, silent]);
 });

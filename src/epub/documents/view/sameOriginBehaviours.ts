@@ -8,7 +8,6 @@ import { FramePointers } from "../../../engine/input/FramePointers.ts";
 import { FrameSelection } from "../../../engine/input/FrameSelection.ts";
 import type { FrameListener, FrameWindow } from "../../../engine/input/frameContent.ts";
 import type { IEpubLocatorContext, IEpubReaderPublicationOptions } from "../../contracts.ts";
-import { AutoplayBehaviour } from "../behaviours/AutoplayBehaviour.ts";
 import {
 	InlineAnimationBehaviour,
 	PauseAnimationStylesheetBehaviour,
@@ -93,10 +92,7 @@ export function createSameOriginBehaviourFactories(
 				isPlayer,
 				(element) => new MediaSourceBehaviour(element as HTMLMediaElement, mediaSources, events),
 			),
-		forElements(isPlayer, (element) => {
-			const player = element as HTMLMediaElement;
-			return new AutoplayBehaviour(player, new MediaProgress(player, processedDocument));
-		}),
+		forElements(isPlayer, (element) => new MediaProgress(element as HTMLMediaElement, processedDocument)),
 		listen((root) => new FramePointers(getContent(root))),
 		forRootElement((root) => new ClickBehaviour(root, getContent(root), events)),
 		listen((root) => new FrameKeys(getContent(root))),
