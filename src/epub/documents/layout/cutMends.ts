@@ -11,8 +11,8 @@ import { keepNumbersOffText } from "./overlaps/keepNumbersOffText.ts";
 import { loosenHeadings } from "./overlaps/loosenHeadings.ts";
 import { openBox } from "./overlaps/openBox.ts";
 import { separateSpeakers } from "./overlaps/separateSpeakers.ts";
+import { fillColumns } from "./pictures/fillColumns.ts";
 import { fixDrawingHeights } from "./pictures/fixDrawingHeights.ts";
-import { fixMediaSizes } from "./pictures/fixMediaSizes.ts";
 import { fixNarrowFloats } from "./pictures/fixNarrowFloats.ts";
 import { fixPicturesInColumn } from "./pictures/fixPicturesInColumn.ts";
 import { alignListings } from "./width/alignListings.ts";
@@ -32,7 +32,7 @@ export const cutMends: ChapterMends = {
 	elements: [
 		stackTallColumns,
 		alignListings,
-		fixMediaSizes,
+		fillColumns,
 		fixPicturesInColumn,
 		fixDrawingHeights,
 		fixNarrowFloats,
@@ -47,7 +47,7 @@ export const cutMends: ChapterMends = {
 			],
 		},
 		// Their columns may have become wider or narrower, and their heights are written down.
-		fixMediaSizes,
+		fillColumns,
 		loosenHeadings,
 		separateSpeakers,
 		keepNumbersOffText,

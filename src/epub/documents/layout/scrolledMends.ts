@@ -3,8 +3,8 @@ import { keepNumbersOffText } from "./overlaps/keepNumbersOffText.ts";
 import { loosenHeadings } from "./overlaps/loosenHeadings.ts";
 import { heightenBox } from "./overlaps/openBox.ts";
 import { separateSpeakers } from "./overlaps/separateSpeakers.ts";
+import { fillColumns } from "./pictures/fillColumns.ts";
 import { fixDrawingHeights } from "./pictures/fixDrawingHeights.ts";
-import { fixMediaSizes } from "./pictures/fixMediaSizes.ts";
 import { fixNarrowFloats } from "./pictures/fixNarrowFloats.ts";
 import { fixPicturesInColumn } from "./pictures/fixPicturesInColumn.ts";
 import { alignListings } from "./width/alignListings.ts";
@@ -23,7 +23,7 @@ export const scrolledMends: ChapterMends = {
 	chapter: [capSideSpace, fixNegativeMargins],
 	elements: [
 		alignListings,
-		fixMediaSizes,
+		fillColumns,
 		fixPicturesInColumn,
 		fixDrawingHeights,
 		fixNarrowFloats,
@@ -37,7 +37,7 @@ export const scrolledMends: ChapterMends = {
 			],
 		},
 		// Their columns may have become wider or narrower, and their heights are written down.
-		fixMediaSizes,
+		fillColumns,
 		loosenHeadings,
 		separateSpeakers,
 		keepNumbersOffText,

@@ -6,8 +6,9 @@ import {
 	isHtmlElement,
 	parentOf,
 	setAttribute,
+	styleOf,
 } from "../../../core/dom/documentMembers.ts";
-import { computedStyleOf, setImportant } from "../../documents/layout/elementStyles.ts";
+import { computedStyleOf } from "../../documents/layout/elementStyles.ts";
 
 const parentAttribute = "data-lumestra-siblings-marked";
 const markAttribute = "data-lumestra-sibling-marks";
@@ -62,7 +63,7 @@ export function watchFirstOfPage(
 			for (const [position, { element, indexes }] of found.entries()) {
 				const marks = [getAttribute(element, markAttribute) ?? "", ...indexes].join(" ");
 				setAttribute(element, markAttribute, marks);
-				setImportant(element, { "margin-top": margins[position] ?? "" });
+				styleOf(element).setProperty("margin-top", margins[position] ?? "");
 			}
 		};
 	};

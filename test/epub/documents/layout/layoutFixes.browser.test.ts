@@ -424,6 +424,14 @@ describe("what doesn't fit a page", () => {
 		expect(right).toBeLessThanOrEqual(300);
 	});
 
+	it("the numbers of a poem's lines keep the margin that they stand in", async () => {
+		const lines = ["5", "10", "15"].map((number) => `<p>Line</p><p>Line<i>${number}</i></p>`);
+		const css = "body { padding-left: 100px } i { position: absolute; left: 60px }";
+		const page = await showPage(lines.join(""), css);
+		capSideSpace(page);
+		expect(rectOf(page, "p").left).toBe(100);
+	});
+
 	it.each([
 		["the number of a printed page", "[Pg 9]", "position: absolute; right: 0"],
 		["a word for voices alone", "note", "position: absolute; right: 0; visibility: hidden"],
@@ -803,6 +811,15 @@ describe("media", () => {
 		},
 	);
 
+	it("an icon beside a note keeps its size where the note comes below it", async () => {
+		const page = await showPage(
+			`<div style="display: flex"><div><img src="${picture(400, 400)}" style="width: 40px"></div><p>${"a".repeat(29)}</p></div>`,
+		);
+		finishWork(mendElements([page.documentElement], cutMends));
+		expect(rectOf(page, "p").top).toBeGreaterThanOrEqual(40);
+		expect(rectOf(page, "img").width).toBe(40);
+	});
+
 	it("drawings that get narrower get less high, too", async () => {
 		const page = await showPage(
 			'<svg width="600" height="400" viewBox="0 0 60 40"></svg><svg width="100%" height="40" viewBox="0 0 9 9"></svg>',
@@ -1058,6 +1075,7 @@ it("captions and titles stay with what they name, whatever their maker calls the
 		<p class="caption" data-kept>Title</p>${table}
 		<p data-kept><i>Title</i></p><div>${table}</div>
 		<p>Text</p>${table}
+		<section><p>Above</p><p>${image}</p><p>Above</p><p>${image}</p></section>
 		<p data-kept>${image}</p><p class="caption">Of the picture</p>${table}`,
 	);
 	keepCaptions(page.documentElement);

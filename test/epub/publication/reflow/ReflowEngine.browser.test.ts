@@ -525,6 +525,19 @@ describe("what a page end splits", () => {
 		expect(new Set(pages)).toEqual(new Set(["rgb(255, 0, 0) 20px 60px", "rgb(255, 0, 0) 20px 0px"]));
 	});
 
+	it("apps can take away the room above what goes on, also where it began a page", async () => {
+		const sheet = { baseUrl: "", rules: parseStylesheet("p + p { break-before: page; color: red }") };
+		const siblingSelectors = await rewriteSiblings(sheet);
+		const styles = `p { margin-top: 30px } [data-lumestra-fragmented-at-start] { margin-top: 0 !important }`;
+		const html = `<p>a</p>${lines(60)}`;
+		const frame = await openPageFrame(html, ownStyles + styles + writeRules(sheet.rules), 330);
+		const margins = cutPages(frame, undefined, undefined, siblingSelectors).map((page) => {
+			const paragraph = showCutPage(frame, page).querySelector("p") as Element;
+			return getComputedStyle(paragraph).marginTop;
+		});
+		expect(margins.slice(0, 4)).toEqual(["30px", "30px", "0px", "0px"]);
+	});
+
 	it.each([
 		["paragraphs", `<p>${words}</p>`],
 		["other blocks", `<div>${words}</div>`],

@@ -1,7 +1,9 @@
 import {
+	childElementCountOf,
 	childElementsOf,
 	findAll,
 	firstElementChildOf,
+	getAttribute,
 	isElement,
 	isHtmlElement,
 	localNameOf,
@@ -83,9 +85,24 @@ function findPictureWithCaption(picture: Element): Element[] {
 	if (!next || !isElement(parent) || /^h\d$/.test(localNameOf(next)) || !isShort(next)) {
 		return [];
 	}
+	if (isAbovePicture(next, previousElementSiblingOf(block), parent)) {
+		return [];
+	}
 	const isInBox =
 		localNameOf(parent) !== "body" && isShort(parent) && computedStyleOf(next).display !== "inline";
 	return isInBox || (block !== picture && isUnlike(next, parent)) ? [block] : [];
+}
+
+/** Whether a text belongs to the picture below it, as in books for children: the texts are alike, and a picture ends them. */
+function isAbovePicture(text: Element, previousText: Element | null, parent: Element): boolean {
+	const last = childElementsOf(parent)[childElementCountOf(parent) - 1] ?? null;
+	return (
+		previousText !== null &&
+		localNameOf(previousText) === localNameOf(text) &&
+		getAttribute(previousText, "class") === getAttribute(text, "class") &&
+		isPicture(nextElementSiblingOf(text)) &&
+		isPicture(last)
+	);
 }
 
 function findTitleAbove(table: Element): Element[] {

@@ -6,26 +6,29 @@ import {
 	readPixels,
 	type StyleValues,
 	setImportant,
-	tolerance,
 	tryImportantOnAll,
 	viewOf,
 } from "../elementStyles.ts";
-import { readColumn } from "../width/capSideSpace.ts";
-import { findBlock } from "./findBlock.ts";
 
 const maxDistortion = 0.03;
 /** Books stretch pictures up to this size to draw lines and gaps. */
 const smallestPicture = 10;
 /** The natural sizes of SVG pictures, which cost a layout. */
 const vectorSizes = new WeakMap<HTMLElement, Dimensions>();
-/** Of pictures that fill their column, in pixels, as it was before its margins were mended. */
-const columnWidths = new WeakMap<HTMLElement, number>();
+
+/** Null for a picture that needs no other size. */
+export type FindSize = (picture: HTMLElement, naturalSize: Dimensions) => StyleValues | null;
 
 /** Fits media into the width of the page, and rights pictures that lost their proportions to a limit or a style. */
 export function fixMediaSizes(root: Element): void {
+	setMediaSizes(root, () => null);
+}
+
+/** The same with sizes of the caller's own, where it finds some. */
+export function setMediaSizes(root: Element, findOtherSize: FindSize): void {
 	const media = findAll(root, "img, video, iframe") as HTMLElement[];
 	measureVectors(media);
-	const sizes = media.map((element) => findBetterSize(element, vectorSizes.get(element)));
+	const sizes = media.map((element) => findBetterSize(element, findOtherSize));
 	for (const [index, element] of media.entries()) {
 		const size = sizes[index];
 		if (size) {
@@ -34,7 +37,7 @@ export function fixMediaSizes(root: Element): void {
 	}
 }
 
-function findBetterSize(element: HTMLElement, vectorSize: Dimensions | undefined): StyleValues | null {
+function findBetterSize(element: HTMLElement, findOtherSize: FindSize): StyleValues | null {
 	const style = computedStyleOf(element);
 	if (isTooWide(element, Number.parseFloat(style.width))) {
 		// The box around it may be wider than the page as well, and become smaller with all that it holds.
@@ -45,33 +48,9 @@ function findBetterSize(element: HTMLElement, vectorSize: Dimensions | undefined
 	if (!isShownPicture) {
 		return null;
 	}
-	const size = vectorSize ?? readSize(element as HTMLImageElement);
+	const size = vectorSizes.get(element) ?? readSize(element as HTMLImageElement);
 	const ratio = findRatio(size);
-	return findGrownSize(element, size) ?? (ratio === null ? null : findUndistortedSize(style, ratio));
-}
-
-/**
- * A picture that filled its column when its size was written down goes on filling it where margins were given up for a
- * long word since. Null for all others.
- */
-function findGrownSize(picture: HTMLElement, size: Dimensions): StyleValues | null {
-	const block = findBlock(picture);
-	if (!block) {
-		return null;
-	}
-	const column = readColumn(block);
-	const { left, right } = boxOf(picture);
-	const isFull = Math.max(Math.abs(left - column.left), Math.abs(right - column.right)) <= tolerance;
-	const former = columnWidths.get(picture);
-	if (former === undefined && isFull) {
-		columnWidths.set(picture, column.width);
-	}
-	if (former === undefined || column.width <= former + tolerance) {
-		return null;
-	}
-	// Only where the book gives it the column's width it becomes larger than it is.
-	const width = `${isFull ? column.width : Math.min(size.width, column.width)}px`;
-	return { "box-sizing": "border-box", width, height: "auto", "object-fit": "contain" };
+	return findOtherSize(element, size) ?? (ratio === null ? null : findUndistortedSize(style, ratio));
 }
 
 /** In a scaled block, it is shown smaller than its style says. What isn't shown yet has no box. */

@@ -17,6 +17,9 @@ const maxShare = 0.1;
 /** Of the page's height, above the first text of a chapter: a title may stand further down than a text. */
 const maxShareAboveStart = 0.2;
 
+/** In letter heights. The numbers of lines and verses stand nearer to each other than those of printed pages. */
+const nearestPages = 15;
+
 /** Margins made for wide screens leave the text no room on a phone. */
 export function capSideSpace(document: Document): void {
 	const elements = new Set([rootOf(document), contentRootOf(document)]);
@@ -79,7 +82,9 @@ function capSides(element: HTMLElement): void {
 		return;
 	}
 	const column = readColumn(element);
-	const notes = findAll(element, "*").filter((part) => isBeside(part, column) && isNote(part));
+	const parts = findAll(element, "*").filter((part) => isBeside(part, column) && isNote(part));
+	const numbers = parts.filter((part) => isPlaced(computedStyleOf(part)) && isNumber(part));
+	const notes = areOfPages(numbers) ? parts.filter((part) => !numbers.includes(part)) : parts;
 	const restore = tryImportant(element, values);
 	const newColumn = readColumn(element);
 	// A column of a fixed width stands in the middle, and notes may need the margin: they would lie on the text.
@@ -96,14 +101,21 @@ export function readColumn(element: HTMLElement): DOMRect {
 	return new DOMRect(left + start, 0, width - start - readPixels(paddingRight));
 }
 
-/**
- * Words that are too long for their column stand beside it, too, and so do floats in a wide box. The numbers of printed pages
- * find a place in any margin.
- */
+/** The numbers of printed pages find a place in any margin. Those of lines would push each fifth line of a poem aside. */
+function areOfPages(numbers: readonly Element[]): boolean {
+	const [first, last] = [numbers[0], numbers[numbers.length - 1]];
+	if (!first || !last || first === last) {
+		return true;
+	}
+	const distance = (boxOf(last).top - boxOf(first).top) / (numbers.length - 1);
+	return distance > readPixels(computedStyleOf(first).fontSize) * nearestPages;
+}
+
+/** Words that are too long for their column stand beside it, too, and so do floats in a wide box. */
 function isNote(element: Element): boolean {
 	const style = computedStyleOf(element);
 	if (isPlaced(style)) {
-		return isSeen(element, style) && !isNumber(element);
+		return isSeen(element, style);
 	}
 	const shifts = [style.marginLeft, style.marginRight, style.left, style.right];
 	return style.cssFloat !== "none" && shifts.some((shift) => readPixels(shift) < 0);
