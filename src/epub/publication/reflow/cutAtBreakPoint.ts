@@ -56,11 +56,11 @@ export function cutAtBreakPoint(
 	const offset = findAnchorsBefore(breakPoint);
 	const counters = readPageCounters(document, breakPoint);
 	const justifiedBlock = findJustifiedBlock(breakPoint, config);
-	const mendIndents = watchIndents(breakPoint);
+	const nextElement = findNextElement(breakPoint);
+	const mendIndents = watchIndents(breakPoint, nextElement);
 	const cutElements = breakPoint.getFragmentedNodes().filter(isElement);
 	const placesOfPictures = new Map(cutElements.map((element) => [element, findPictureBehind(element)]));
 	markSiblings(cutElements, document.getSiblingSelectors());
-	const nextElement = findNextElement(breakPoint);
 	const firstOfPage = [...cutElements.slice(1), ...(nextElement ? [nextElement] : [])];
 	const readFirstOfPage = watchFirstOfPage(firstOfPage, document.getSiblingSelectors());
 	const seams: Seam[] = [];
@@ -139,9 +139,9 @@ function isEmptyAnchor(element: Element): boolean {
  * Many books indent only what follows another paragraph, and the first one of a page follows none any more. Lines that go
  * on have no indent. Answers what has to be done after the cut.
  */
-function watchIndents(breakPoint: BreakPoint): () => void {
+function watchIndents(breakPoint: BreakPoint, nextElement: HTMLElement | null): () => void {
 	const continued = findContinuedBlock(breakPoint);
-	const next = continued ? null : findNextElement(breakPoint);
+	const next = continued ? null : nextElement;
 	const watched = continued ?? next;
 	const indent = watched ? computedStyleOf(watched).textIndent : "0px";
 	return () => {

@@ -72,20 +72,16 @@ function findIn(root: Element, selector: string): Element[] {
 
 /** Whatever its class is called, a text unlike others below a picture belongs to it, and so does one that shares its box. */
 function findPictureWithCaption(picture: Element): Element[] {
-	let block = picture;
-	for (
-		let parent = parentOf(block);
-		isElement(parent) && holdsOnly(parent, block);
-		parent = parentOf(block)
-	) {
-		block = parent;
-	}
+	const block = findOutermost(picture, holdsOnly);
 	const next = nextElementSiblingOf(block);
 	const parent = parentOf(block);
-	if (!next || !isElement(parent) || /^h\d$/.test(localNameOf(next)) || !isShort(next)) {
-		return [];
-	}
-	if (isAbovePicture(next, previousElementSiblingOf(block), parent)) {
+	if (
+		!next ||
+		!isElement(parent) ||
+		/^h\d$/.test(localNameOf(next)) ||
+		!isShort(next) ||
+		isAbovePicture(next, previousElementSiblingOf(block), parent)
+	) {
 		return [];
 	}
 	const isInBox =
@@ -106,14 +102,7 @@ function isAbovePicture(text: Element, previousText: Element | null, parent: Ele
 }
 
 function findTitleAbove(table: Element): Element[] {
-	let block = table;
-	for (
-		let parent = parentOf(block);
-		isElement(parent) && !previousElementSiblingOf(block) && localNameOf(parent) !== "body";
-		parent = parentOf(block)
-	) {
-		block = parent;
-	}
+	const block = findOutermost(table, (_, child) => !previousElementSiblingOf(child));
 	const title = previousElementSiblingOf(block);
 	const parent = parentOf(block);
 	if (!title || !isElement(parent) || !/^(?:p|div)$/.test(localNameOf(title)) || !isShort(title)) {
@@ -121,6 +110,14 @@ function findTitleAbove(table: Element): Element[] {
 	}
 	const isTitle = Element.prototype.matches.call(title, captions) || isUnlike(title, parent);
 	return isTitle && !isPicture(previousElementSiblingOf(title)) ? [title] : [];
+}
+
+/** The highest box within the body that the element leads to, over parents that count as its own. */
+function findOutermost(element: Element, isOwn: (parent: Element, child: Element) => boolean): Element {
+	const parent = parentOf(element);
+	return isElement(parent) && localNameOf(parent) !== "body" && isOwn(parent, element)
+		? findOutermost(parent, isOwn)
+		: element;
 }
 
 /** Reads no more than it takes: a parent may hold the whole chapter, with a thousand pictures. */
@@ -160,12 +157,7 @@ function isUnlike(element: Element, parent: Element): boolean {
 
 /** Thousands of pictures may stand side by side, and browsers would count the children of their parent for each. */
 function holdsOnly(parent: Element, child: Element): boolean {
-	return (
-		!previousElementSiblingOf(child) &&
-		!nextElementSiblingOf(child) &&
-		localNameOf(parent) !== "body" &&
-		!textContentOf(parent)?.trim()
-	);
+	return !previousElementSiblingOf(child) && !nextElementSiblingOf(child) && !textContentOf(parent)?.trim();
 }
 
 /** Most tables have no element for their head. */
